@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { serveDealerE2eFixture } from './fixture'
 
-test('a site of an automated run shows what was asked, as text', async () => {
+test('the page that replaces a site in automated tests shows the question as text', async () => {
   const page = await serveDealerE2eFixture(
     `dealer://e2e/google?q=${encodeURIComponent('a <b> & </script>')}`,
   ).text()
@@ -12,7 +12,7 @@ test('a site of an automated run shows what was asked, as text', async () => {
   expect(page.match(/<\/script>/g)).toHaveLength(1)
 })
 
-test('without a site it is an unknown one, and elsewhere is nothing', async () => {
+test('an address without a site gives an unknown site, and another host gives an error', async () => {
   expect(await serveDealerE2eFixture('dealer://e2e/').text()).toContain('data-source="unknown"')
   expect(serveDealerE2eFixture('dealer://other/google').status).toBe(404)
 })

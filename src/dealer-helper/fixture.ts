@@ -1,4 +1,5 @@
-// Automated runs get the same pages on every machine: with `NUV_DEALER_E2E_SOURCES=1` each site is one of these.
+// Local pages that replace the outside sites in automated tests when `NUV_DEALER_E2E_SOURCES=1` is set. They
+// are the same on every machine.
 import type { UrlSchemes } from '#desktop/contract'
 import { escapeHtml } from '#shared/escape-html'
 
@@ -7,13 +8,13 @@ const CARDS = 18
 
 export const hasFixtureSites = (env: NodeJS.ProcessEnv = process.env) => env.NUV_DEALER_E2E_SOURCES === '1'
 
-/** To be called before the desktop is ready. */
+/** Must be called before the desktop is ready. */
 export function installFixtureSites(schemes: UrlSchemes): void {
   schemes.register(SCHEME)
   schemes.handle(SCHEME, ({ url }) => serveDealerE2eFixture(url))
 }
 
-/** Answers `dealer://e2e/SITE?q=QUERY`. */
+/** Returns the page at `dealer://e2e/SITE?q=QUERY`. */
 export function serveDealerE2eFixture(address: string): Response {
   const url = new URL(address)
   if (url.host !== 'e2e') return new Response('Not Found', { status: 404 })
@@ -30,7 +31,7 @@ function page(sourceId: string, query: string): string {
     (_, index) =>
       `<article><h2>${site} result ${index + 1}</h2><p>${words} deterministic fixture text ${index + 1}</p></article>`,
   )
-  // Nothing in the record may end the script.
+  // Escapes `<`, so that the question can't end the script element.
   const record = JSON.stringify({ sourceId, query }).replaceAll('<', '\\u003c')
   return `<!doctype html>
 <html lang="en">

@@ -1,5 +1,6 @@
-// A process beside the application, with a browser of its own, in which outside sites stand side by side. The
-// application starts it for the first search and commands it; it ends with its last window, or with the application.
+// The helper process of the parallel search, whose code name is "dealer". It runs beside the application with
+// a browser of its own and shows outside sites side by side. The application starts it for the first search
+// and sends it commands. It ends with its last window, or with the application.
 import type { Desktop } from '#desktop/contract'
 import { dealerStateSchema } from '#shared/dealer/records'
 import { installDesktop } from '../main/base/desktop'
@@ -35,13 +36,14 @@ export async function startDealerHelper(desktop: Desktop): Promise<void> {
 
   const { app, messages, schemes } = desktop
   if (hasFixtureSites()) installFixtureSites(schemes)
-  // What the user asks sites, and where they are signed in.
+  // The folder holds the user's questions and sign-ins on the sites: only the user may read it.
   keepToOwner(app.folder('user-data'))
   const ready = app.whenReady()
   let manager: DealerWindowManager | null = null
-  // Until there are windows nothing has to be put in order.
+  // Until there are windows, the process can exit without any clean-up.
   let quit = (): void => process.exit()
-  // The application doesn't wait for the browser, which can take longer than its patience: what it asks for does.
+  // Connects before the browser is ready: the browser can take longer to start than the application waits for
+  // a connection. Commands are run once the browser is ready.
   const sendDealerEvent = connectDealerSocket(launch.socketPath, {
     async onCommand(command, id) {
       if (command.kind !== 'shutdown') await ready
@@ -70,7 +72,8 @@ export async function startDealerHelper(desktop: Desktop): Promise<void> {
   })
   app.onLastWindowClosed(() => {
     sendDealerEvent({ kind: 'windows-closed' })
-    // The application ends this process when it has taken over what was copied here.
+    // The application ends this process once it has taken over what the user copied here. Quit anyway if it
+    // doesn't.
     setTimeout(quit, COPIES_TAKEN_WITHIN_MS)
   })
 

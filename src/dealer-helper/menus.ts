@@ -1,4 +1,4 @@
-// What macOS shows while one of the helper's windows has the focus. Other systems have no such menus.
+// The application menu and the dock menu of the helper on macOS. Other systems have no such menus.
 import { existsSync } from 'node:fs'
 import path from 'node:path'
 import type { Application, Desktop, MenuItem } from '#desktop/contract'
@@ -26,7 +26,10 @@ export function installMenus(
   }
 }
 
-/** Development builds look different, so that nobody takes one for the other. */
+/**
+ * Returns the path of the helper's icon. Development builds have another icon, so that users can tell them
+ * from an installed version.
+ */
 export function dealerIconPath(app: Pick<Application, 'folder' | 'isPackaged'>): string {
   return path.join(app.folder('resources'), app.isPackaged ? 'dealer-icon.png' : 'dealer-icon-dev.png')
 }

@@ -47,11 +47,12 @@ test.each<[string, DealerCommand, string | undefined, unknown[]]>([
     [[{ kind: 'debug-simulate-drag-result', requestId: 'simulate-1', ok: false, appliedMoves: 0 }]],
   ],
   ['anything else', { kind: 'expand', sourceId: 'google' }, undefined, []],
-])('without a workspace %s is answered, or not', async (_, command, id, answers) =>
-  expect(await answersTo(null, command, id)).toEqual(answers),
+])(
+  'without an open workspace, a command gets an answer only if one is expected: %s',
+  async (_, command, id, answers) => expect(await answersTo(null, command, id)).toEqual(answers),
 )
 
-test('how things are to look is known before the first window opens', async () => {
+test('a snapshot that arrives before the first window is stored for it', async () => {
   const { manager } = openSampleWorkspace()
   const snapshot = sampleSnapshot()
   await answersTo(null, { kind: 'snapshot', snapshot }, undefined, manager)
@@ -69,7 +70,7 @@ test('a paste that fails is answered as a failure', async () => {
   ])
 })
 
-test('commands reach the workspace with what they carry', async () => {
+test('commands reach the workspace together with their parameters', async () => {
   const { manager } = openSampleWorkspace('google', 'baidu')
   await answersTo(manager, { kind: 'cycle-focus', delta: 1 })
   await answersTo(manager, { kind: 'toggle-expanded' })

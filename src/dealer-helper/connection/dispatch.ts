@@ -21,7 +21,7 @@ import type { SendDealerEvent } from './socket'
 
 interface DealerHelper {
   sendDealerEvent: SendDealerEvent
-  /** Null before the first snapshot or search. */
+  /** `null` until the first snapshot or search arrives. */
   manager(): DealerWindowManager | null
   getDealerWindowManager(): DealerWindowManager
   quit(): void
@@ -30,7 +30,9 @@ interface DealerHelper {
 type Kind = DealerCommand['kind']
 type CommandOf<K extends Kind> = Extract<DealerCommand, { kind: K }>
 
-/** Whoever sent it waits for the answer, also when there is no workspace. */
+/**
+ * Commands that are answered even when no workspace is open, because the application waits for the answer.
+ */
 type Answered = 'paste-into-pane' | 'debug-simulate-drag'
 
 type RunCommand<K extends Kind> = (
@@ -87,7 +89,8 @@ export function dispatchDealerCommand(
       helper.quit()
       break
     case 'snapshot':
-      // The first one comes before the first window, which is to look like the others.
+      // Creates the window manager if needed: the first snapshot arrives before the first window, which needs
+      // its theme and language.
       sendSnapshot(helper.getDealerWindowManager(), command.snapshot)
       break
     case 'open-windows':

@@ -2,13 +2,16 @@ import { DEALER_HELPER_ENV } from '#shared/dealer/helper-environment'
 import type { ResolvedTheme } from '../../main/base/windows/appearance'
 
 interface Launch {
-  /** Where the application listens. */
+  /** Path of the socket on which the application listens. */
   socketPath: string
   parentPid: number
   theme: ResolvedTheme
 }
 
-/** Null when whoever started this process isn't the application. */
+/**
+ * Reads what the application passes to the helper in environment variables. `null` when they are missing or
+ * invalid, because something else started this process.
+ */
 export function readLaunch(env: NodeJS.ProcessEnv): Launch | null {
   const socketPath = env[DEALER_HELPER_ENV.SOCKET]
   if (!socketPath) {

@@ -13,7 +13,7 @@ beforeEach(() => {
 const say = (channel: keyof typeof IPC_CHANNELS, payload?: unknown) =>
   workspace.desktop.messages.ask(IPC_CHANNELS[channel], workspace.window.page, payload)
 
-test('pages focus, enlarge and close sites; what makes no sense does nothing', async () => {
+test('pages can focus, expand and close sites, and invalid requests are ignored', async () => {
   const { manager, order } = workspace
   await say('dealerPaneAction', { sourceId: 'baidu', action: 'focus' })
   expect(manager.activeSourceId).toBe('baidu')
@@ -30,7 +30,7 @@ test('pages focus, enlarge and close sites; what makes no sense does nothing', a
   expect(order()).toEqual(['google'])
 })
 
-test('a drag follows the pointer by sound moves only', async () => {
+test('a dragged pane follows valid moves and ignores one with a negative sequence number', async () => {
   const { manager, group } = workspace
   const move = {
     sourceId: 'google',

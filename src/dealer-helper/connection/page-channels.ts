@@ -1,5 +1,6 @@
-// What the helper's own pages ask and tell: the workspace's page and the overlay above the sites. They speak through the
-// same bridge as the application's pages, whose process answers some of it in another way.
+// Answers the requests and messages of the helper's own pages: the workspace's page and the overlay above the
+// sites. They use the same bridge as the application's pages, but the main process answers some of these
+// requests differently.
 import { z } from 'zod'
 import type { Messages } from '#desktop/contract'
 import { dealerPaneActionSchema } from '#shared/dealer/records'
@@ -35,9 +36,11 @@ const notice = z.object({ bubbleRect: rectangleSchema, content: z.string() })
 const tooltip = notice.extend({ shortcut: z.array(z.unknown().transform(String)) })
 const paneAction = z.object({ sourceId, action: z.union([dealerPaneActionSchema, z.literal('focus')]) })
 
-/** Before the first page is loaded. */
+/** Registers the handlers for the helper's pages. Must be called before the first page is loaded. */
 export function registerDealerHelperIpc(messages: Messages, manager: DealerWindowManager): void {
-  /** What a page sends is carried out when it makes sense, else nothing happens. */
+  /**
+   * Returns a handler that calls `run` with a message that matches `schema`, and ignores any other message.
+   */
   const when =
     <T>(schema: z.ZodType<T>, run: (manager: DealerWindowManager, message: T) => void) =>
     (_page: unknown, message: unknown): undefined => {

@@ -1,6 +1,9 @@
 const PROBE_INTERVAL_MS = 2_000
 
-/** An application that crashes may leave its side of the connection open: whoever lives on without it is in the way. */
+/**
+ * Calls `onGone` once the application's process has ended. After a crash the socket to it may stay open, and
+ * without this check the helper would run on unused.
+ */
 export function watchParent(pid: number, onGone: () => void): void {
   const timer = setInterval(() => {
     try {

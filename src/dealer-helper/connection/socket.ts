@@ -10,12 +10,15 @@ import {
 } from '#shared/dealer/protocol'
 import { applicationLog, logError } from '../../main/base/log'
 
-/** What is sent while the application can't be reached is lost. An answer carries the id of its command. */
+/**
+ * Sends an event to the application. Events sent after the connection was closed are dropped. `id` is set in
+ * a reply: the id of the command that it answers.
+ */
 export type SendDealerEvent = (event: DealerEvent, id?: string) => void
 
 interface Listener {
   onCommand(command: DealerCommand, id: string | undefined): void
-  /** There is no second connection. */
+  /** Called when the connection to the application is closed. The helper never reconnects. */
   onClosed(): void
 }
 
@@ -39,7 +42,7 @@ export function connectDealerSocket(address: string, { onCommand, onClosed }: Li
     for (const { id, payload } of decoder.push(String(chunk))) {
       const { data: command, error } = dealerCommandSchema.safeParse(payload)
       if (command) onCommand(command, id)
-      // What a command carries may be private.
+      // Log only the error and the kind of the command: the rest of it may be private.
       else logError('[dealer-helper] invalid command payload', error.message, payload.kind)
     }
   })

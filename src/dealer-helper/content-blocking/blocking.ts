@@ -2,7 +2,10 @@ import { type FiltersEngine, Request } from '@ghostery/adblocker'
 import type { FrameScript, Profile, RequestFilter, Unsubscribe, WebRequest } from '#desktop/contract'
 import type { PageFeatures } from '#shared/dealer/page-features'
 
-/** Keeps from the sites of a profile what the filters name, and hides what they would show. */
+/**
+ * Blocks requests of a profile's sites that match the filters, and hides the page elements that the filters
+ * name. Returns the function that ends this.
+ */
 export function enableBlocking(profile: Profile, engine: FiltersEngine): Unsubscribe {
   profile.filterRequests(requestFilter(engine))
   const removeScript = profile.addFrameScript(elementHiding(engine))
@@ -15,7 +18,7 @@ export function enableBlocking(profile: Profile, engine: FiltersEngine): Unsubsc
 function requestFilter(engine: FiltersEngine): RequestFilter {
   return {
     decide(request) {
-      // Where the user goes is their own choice.
+      // Never block the page that the user opens, only what that page loads.
       if (request.type === 'document') return null
       const { match, rewrite } = engine.match(toEngineRequest(request))
       if (match) return { outcome: 'blocked' }

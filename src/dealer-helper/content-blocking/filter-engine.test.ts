@@ -19,7 +19,7 @@ const offline = async () => {
 const count = (engine: Awaited<ReturnType<typeof loadFilterEngine>>) =>
   engine.getFilters().networkFilters.length
 
-test('lists that were loaded once are there without a network, in any order, unless their file is damaged', async () => {
+test('cached lists load without a network, in any order, unless the cache file is damaged', async () => {
   const cacheFolder = path.join(await mkdtemp(path.join(tmpdir(), 'filters-')), 'cache')
   const urls = ['https://lists.test/ads', 'https://lists.test/trackers']
   expect(count(await loadFilterEngine(urls, { cacheFolder, fetch: online }))).toBe(2)
@@ -32,7 +32,7 @@ test('lists that were loaded once are there without a network, in any order, unl
   expect(count(await loadFilterEngine(urls, { cacheFolder, fetch: online }))).toBe(2)
 })
 
-test('old lists serve at once, and newer ones from the next time on', async () => {
+test('outdated cached lists are used at once, and updated ones from the next load on', async () => {
   const cacheFolder = await mkdtemp(path.join(tmpdir(), 'filters-'))
   const urls = ['https://lists.test/ads']
   await loadFilterEngine(urls, { cacheFolder, fetch: online })
@@ -47,7 +47,7 @@ test('old lists serve at once, and newer ones from the next time on', async () =
   )
 })
 
-test.each(['sign-in', 'broken'])('what comes in the place of a list is not kept: %s', async name => {
+test.each(['sign-in', 'broken'])('a response that is no filter list is not cached: %s', async name => {
   const cacheFolder = await mkdtemp(path.join(tmpdir(), 'filters-'))
   const urls = ['https://lists.test/ads', `https://lists.test/${name}`]
   await expect(loadFilterEngine(urls, { cacheFolder, fetch: online })).rejects.toThrow('no filter list')

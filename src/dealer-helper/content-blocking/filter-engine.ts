@@ -5,14 +5,18 @@ import { FiltersEngine } from '@ghostery/adblocker'
 import { dealerDebugLog } from '../debug-log'
 import { downloadList, type Fetch } from './filter-lists'
 
-/** Sites find new ways all the time; the lists themselves ask to be loaded again after four days. */
+/**
+ * Cached filter lists older than this are downloaded again. The lists themselves ask for four days, since
+ * sites keep finding new ways around them.
+ */
 const FRESH_MS = 4 * 24 * 60 * 60 * 1000
 
 const COSMETICS = { loadCosmeticFilters: true, loadGenericCosmeticsFilters: true }
 
 /**
- * Reading lists takes longer than reading what was made of them: that is kept. The package would also load scripts from
- * the web to run in the sites; our lists need none.
+ * Loads the filter engine from the cache, or builds it from downloaded lists and caches it: parsing the lists
+ * takes longer than loading a built engine. The package's own loader would also download scripts to run in
+ * the sites, which these lists don't need.
  */
 export async function loadFilterEngine(
   urls: string[],
@@ -28,12 +32,12 @@ export async function loadFilterEngine(
   try {
     const engine = FiltersEngine.deserialize(await readFile(file))
     const { mtimeMs } = await stat(file)
-    // For the next start: the sites of this one are loading already.
+    // Download newer lists for the next start only: the sites of this one are already loading.
     if (Date.now() - mtimeMs > FRESH_MS)
       build().catch(error => dealerDebugLog('[adblock] lists stay old', error))
     return engine
   } catch {
-    // There is none, it is damaged, or another version made it.
+    // The cache file is missing, damaged or from another version: build the engine anew.
   }
   return build()
 }

@@ -8,7 +8,10 @@ export const ADBLOCK_LIST_URLS: Record<AdblockListId, string> = {
   'easylist-cookie': 'https://secure.fanboy.co.nz/fanboy-cookiemonster.txt',
 }
 
-/** Other text is what a café's network or a broken host sends in the place of a list. */
+/**
+ * First characters of a filter list. A response that begins differently is the sign-in page of a public
+ * network, or an error page.
+ */
 const LIST_BEGINNING = /^\s*[[!]/
 
 export type Fetch = (url: string) => Promise<Response>

@@ -7,7 +7,7 @@ import { PaneAdblockManager } from './pane-adblock'
 
 vi.mock('../debug-log', () => ({ dealerDebugLog() {} }))
 
-/** Loads come to their end when the test says so. */
+/** Creates a manager whose filter lists load until the test calls `finish` or `fail`. */
 function createManager() {
   const loads: { urls: string[]; finish(filters: string): Promise<void>; fail(): Promise<void> }[] = []
   const settled = () => new Promise<void>(resolve => setImmediate(resolve))
@@ -38,7 +38,7 @@ const script: WebRequest = {
 const blocks = (profile: FakeProfile, request = script) =>
   profile.filter?.decide(request)?.outcome === 'blocked'
 
-test('what the chosen lists name is blocked in the sites that are open, and in those that open later', async () => {
+test('the chosen lists block requests in open sites and in sites that open later', async () => {
   const { manager, loads } = createManager()
   const [first, second] = [new FakeProfile('first'), new FakeProfile('second')]
   manager.attach(first)
@@ -49,12 +49,12 @@ test('what the chosen lists name is blocked in the sites that are open, and in t
   manager.attach(second)
   manager.applyConfig({ enabled: true, lists: ['easylist', 'easyprivacy'] })
   expect([blocks(first), blocks(second)]).toEqual([true, true])
-  // Where the user goes is their own choice.
+  // The page that the user opens is never blocked.
   expect(blocks(first, { ...script, type: 'document' })).toBe(false)
   expect(loads).toHaveLength(1)
 })
 
-test('switched off and on again, the same filters are there at once', async () => {
+test('blocking that is switched off and on again uses the loaded filters at once', async () => {
   const { manager, loads } = createManager()
   const profile = new FakeProfile('site')
   manager.attach(profile)
@@ -67,7 +67,7 @@ test('switched off and on again, the same filters are there at once', async () =
   expect(loads).toHaveLength(1)
 })
 
-test('lists that the user has given up meanwhile block nothing', async () => {
+test('lists that the user deselects while they load block nothing', async () => {
   const { manager, loads } = createManager()
   const profile = new FakeProfile('site')
   manager.attach(profile)
@@ -79,7 +79,7 @@ test('lists that the user has given up meanwhile block nothing', async () => {
   expect(blocks(profile, { ...script, url: 'https://trackers.test/a.js' })).toBe(true)
 })
 
-test('a search that replaces another one keeps its sites clean when the old ones close', async () => {
+test('blocking goes on in a site that is open twice when one of its panes closes', async () => {
   const { manager, loads } = createManager()
   const profile = new FakeProfile('site')
   manager.applyConfig({ enabled: true, lists: ['easylist'] })
@@ -92,7 +92,7 @@ test('a search that replaces another one keeps its sites clean when the old ones
   expect(profile.filter).toBeNull()
 })
 
-test('without a network sites open as they are, and the next one tries again', async () => {
+test('without a network sites open unfiltered, and the next site that opens starts another download', async () => {
   const { manager, loads } = createManager()
   const profile = new FakeProfile('site')
   manager.applyConfig({ enabled: true, lists: ['easylist'] })

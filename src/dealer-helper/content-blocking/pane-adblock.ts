@@ -14,10 +14,13 @@ type LoadEngine = (urls: string[]) => Promise<FiltersEngine>
 /** Keeps advertising and trackers out of all open sites, by the lists that the user has chosen. */
 export class PaneAdblockManager {
   readonly #loadEngine: LoadEngine
-  /** One for each open site: while a search replaces another, both have the same. */
+  /**
+   * Profiles of the open sites, with one entry for each pane: for a moment a site can have its former pane
+   * and a new one.
+   */
   readonly #openProfiles: Profile[] = []
   readonly #blocked = new Map<Profile, Unsubscribe>()
-  /** Nothing is known of the user's wishes before the first snapshot. */
+  /** False until the first snapshot brings the user's settings. */
   #enabled = false
   #lists: AdblockListId[] = []
   #listsKey = ''
@@ -42,13 +45,13 @@ export class PaneAdblockManager {
     this.#follow()
   }
 
-  /** A site opens. */
+  /** Starts blocking in a site that opens. */
   attach(profile: Profile): void {
     this.#openProfiles.push(profile)
     this.#follow()
   }
 
-  /** It has closed. */
+  /** Ends blocking in a site that has closed, unless another pane uses the same profile. */
   detach(profile: Profile): void {
     const index = this.#openProfiles.indexOf(profile)
     if (index >= 0) this.#openProfiles.splice(index, 1)
@@ -72,7 +75,10 @@ export class PaneAdblockManager {
     }
   }
 
-  /** Sites load meanwhile, and also when there is nothing to be had: then the next one that opens tries again. */
+  /**
+   * Loads the filter engine for the chosen lists. Sites stay unfiltered until then. If loading fails, the
+   * next site that opens starts another attempt.
+   */
   async #load(): Promise<void> {
     if (this.#loading) return
     const names = `[${this.#lists}]`
@@ -81,7 +87,7 @@ export class PaneAdblockManager {
     this.#loading = loading
     try {
       const engine = await loading
-      // The user may have chosen other lists.
+      // Drop this engine if the user has chosen other lists while it was loading.
       if (this.#loading !== loading) return
       this.#engine = engine
       dealerDebugLog(`[adblock] engine loaded ${names}`)

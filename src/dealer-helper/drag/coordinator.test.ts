@@ -22,7 +22,7 @@ const moveOf = (seq: number): AppliedDragMove => ({
   helperReceivedAt: 0,
 })
 
-test('of moves that arrive together the newest is applied, and none that is as old', async () => {
+test('only the newest of several simultaneous moves is applied, and older moves that arrive later are dropped', async () => {
   const { coordinator, applied, move } = follow()
   move(5, 6, 7)
   expect(applied).toEqual([])
@@ -38,7 +38,7 @@ test('of moves that arrive together the newest is applied, and none that is as o
   })
 })
 
-test('no move follows the drop that came after it', async () => {
+test('a move from before the drop is not applied after the drop', async () => {
   const { coordinator, applied, move } = follow()
   move(9)
   coordinator.markApplied('google', 9)
@@ -51,7 +51,7 @@ test('no move follows the drop that came after it', async () => {
   expect(applied).toEqual([10])
 })
 
-test('a pane that is opened anew starts from its first move', async () => {
+test('a pane that is closed and opened again accepts move numbers from the start', async () => {
   const { coordinator, applied, move } = follow()
   move(40)
   coordinator.flushPendingNow()

@@ -2,7 +2,7 @@ import type { DealerDragMove } from '#shared/dealer/requests'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 
 export interface AppliedDragMove extends DealerDragMove {
-  /** By the clock of `preciseNow`. */
+  /** Time at which the helper received the move, from `preciseNow`. */
   helperReceivedAt: number
 }
 
@@ -19,7 +19,10 @@ interface PendingMove {
   apply: (move: AppliedDragMove) => void
 }
 
-/** Applies the moves of dragged panes in their order, and of those that arrive together only the newest. */
+/**
+ * Applies the moves of dragged panes in order. Of several moves that arrive together, only the newest is
+ * applied.
+ */
 export class DragCoordinator {
   #pendingMoveBySource = new Map<DealerSourceId, PendingMove>()
   #tick: NodeJS.Immediate | null = null
@@ -47,7 +50,7 @@ export class DragCoordinator {
     }
   }
 
-  /** A drop is applied at once: what was moved before it comes too late. */
+  /** Drops pending and later moves that are older than a drop, which is applied at once. */
   markApplied(sourceId: DealerSourceId, seq: number): void {
     if (seq > this.#lastSeqOf(sourceId)) this.#metrics.lastSeqBySource.set(sourceId, seq)
     const pending = this.#pendingMoveBySource.get(sourceId)
@@ -60,7 +63,7 @@ export class DragCoordinator {
     this.#pendingMoveBySource.delete(sourceId)
   }
 
-  /** A pane that opens later for this source counts its moves anew. */
+  /** Forgets a closed pane. A pane that opens later for this source numbers its moves from the start. */
   forget(sourceId: DealerSourceId): void {
     this.forgetPending(sourceId)
     this.#metrics.lastSeqBySource.delete(sourceId)

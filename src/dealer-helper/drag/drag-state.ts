@@ -4,21 +4,24 @@ import type { DealerPaneGroup } from '../panes/pane-group'
 import { DragCoordinator } from './coordinator'
 import { DragPerfCollector } from './measurements'
 
-/** What drags of panes remember beside the pane that is dragged. */
+/** State of dragging panes. Which pane is dragged is stored in the window manager. */
 export class PaneDragState {
   readonly coordinator = new DragCoordinator()
   readonly perfCollector = new DragPerfCollector()
-  /** The panes as they stood when the drag began. */
+  /** Order of the panes when the drag began, restored if the drag is cancelled. */
   startOrder: DealerSourceId[] | null = null
-  /** Another one whenever panes begin or end to be pictures: what was begun before then comes too late. */
+  /**
+   * Increases whenever screenshots replace the sites or the sites return. Delayed work that began under an
+   * earlier number is outdated.
+   */
   freezeGeneration = 0
   lastSnapshotToken = 0
-  /** Pictures of sites that are on their way. */
+  /** Screenshots of sites that are being taken. */
   readonly captures = new Map<DealerPaneGroup, Promise<void>>()
   loadProfile: DealerDragLoadProfile = 'idle'
   helperLoad: NodeJS.Timeout | null = null
 
-  /** The workspace is gone; the measurements of its last drag stay. */
+  /** Resets the drag when the workspace closes. The measurements of the last drag stay. */
   abandon(): void {
     this.coordinator.reset()
     this.startOrder = null

@@ -1,11 +1,15 @@
-// Work that sites and helper are given while drags are measured. Nobody sees it, and no click lands on it.
+// Artificial load on the sites and the helper, to measure drags under it. The elements that cause it in the
+// sites are invisible and take no clicks.
 import type { DealerDragLoadProfile } from '#shared/dealer/records'
 import type { DealerPaneGroup } from '../panes/pane-group'
 import type { DealerWindowManager } from '../workspace/window-manager'
 
 const APPLY_BUDGET_MS = { idle: 4, loaded: 8 }
 
-/** Stays until another one is chosen or the workspace closes; the budget stays longer. */
+/**
+ * Applies a load until another profile is chosen or the workspace closes. The time limit for moves that
+ * belongs to the profile stays longer.
+ */
 export function setDragLoadProfile(manager: DealerWindowManager, profile: DealerDragLoadProfile): void {
   const { drag } = manager
   drag.endLoad()
@@ -17,7 +21,10 @@ export function setDragLoadProfile(manager: DealerWindowManager, profile: Dealer
   for (const group of manager.groups) installLoadProfileInPage(manager, group)
 }
 
-/** A new document has lost the load of the one before. */
+/**
+ * Starts the chosen load in a pane's page. Needed for each new document, since the load ends with the
+ * document before.
+ */
 export function installLoadProfileInPage({ drag }: DealerWindowManager, group: DealerPaneGroup): void {
   if (drag.loadProfile === 'layout-thrash') run(group, LAYOUT_THRASH)
   if (drag.loadProfile === 'animation-heavy') run(group, ANIMATION_HEAVY)
@@ -38,7 +45,10 @@ function keepBusy(share: number): NodeJS.Timeout {
 
 const END_LOAD = 'window.__nuvDealerLoad?.end()'
 
-/** Of both scripts: `root` is filled by `fill`, and `work` done for each picture that the page draws. */
+/**
+ * Builds the script of a load. The script fills an invisible `root` element by `fill`, and runs `work` in
+ * every animation frame.
+ */
 const loadOfPage = (fill: string, work: string) => `(() => {
   if (window.__nuvDealerLoad) return
   const root = document.createElement('div')

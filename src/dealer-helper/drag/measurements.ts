@@ -12,9 +12,9 @@ const KEPT_SAMPLES = 2000
 const FINAL_COMMIT_DRIFT_BUDGET_PX = 1
 const MAX_PAGE_OVERLAY_DRIFT_BUDGET_PX = 2
 
-/** How fast and how exactly the windows followed a drag. */
+/** Measures how fast and how exactly the panes follow a drag. */
 export class DragPerfCollector {
-  /** What 95 of 100 moves may take at most. */
+  /** Time within which 95% of the moves have to be applied for a drag to pass. */
   p95ApplyBudgetMs = 4
 
   #samples: DealerDragPerfSample[] = []
@@ -56,7 +56,7 @@ export class DragPerfCollector {
     this.#forgetOrder()
   }
 
-  /** Of the drag under way, else of the last one. */
+  /** Reports on the current drag, or on the last one when no pane is being dragged. */
   getReport({ staleMovesDropped, coalescedMoves }: DragCoordinatorMetrics): DealerDragPerfReport {
     const dragRunId = this.#currentDragRunId ?? this.#completedDragRunId
     const samples = this.#samples.filter(sample => sample.dragRunId === dragRunId)
@@ -120,7 +120,7 @@ const pageDrift = (sample: DealerDragPerfSample) =>
 const overlayDrift = (sample: DealerDragPerfSample) =>
   rectDrift(sample.overlayBoundsIntended, sample.overlayBoundsAfter)
 
-/** The largest distance between two edges that should be one. */
+/** Returns the largest distance between an edge of `intended` and the same edge of `real`. */
 function rectDrift(intended: Rectangle | null, real: Rectangle | null): number {
   if (!intended || !real) return 0
   return Math.max(

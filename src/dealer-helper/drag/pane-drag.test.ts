@@ -60,7 +60,7 @@ test('a dragged pane makes the others slide, and settles where it was dropped', 
   expect(getDragPerfReport(manager)).toMatchObject({ commitAppliedCount: 1, reorderCount: 2, passed: true })
 })
 
-test('a drag that is given up leaves the panes as they were', async () => {
+test('a cancelled drag restores the order of the panes', async () => {
   const { manager, order, pull, view } = openThree()
   dragStart(manager, 'google')
   await pull(300)
@@ -73,7 +73,7 @@ test('a drag that is given up leaves the panes as they were', async () => {
   expect(view('google').bounds().x).toBe(24)
 })
 
-test('an enlarged pane that is dragged keeps its place among the hidden ones', async () => {
+test('an expanded pane that is dragged keeps its place among the hidden panes', async () => {
   const { manager, order, pull, drop } = openThree()
   manager.groups.reverse()
   expand(manager, 'google')
@@ -84,7 +84,7 @@ test('an enlarged pane that is dragged keeps its place among the hidden ones', a
   expect(order()).toEqual(['qwen', 'kimi', 'google'])
 })
 
-test('a drag without a user goes the same way', async () => {
+test('a simulated drag moves panes like a drag by the user', async () => {
   const { manager, order } = openThree()
   const points = Array.from({ length: 10 }, (_, index) => ({ x: 24 + 60 * index, y: 80 }))
   const request = { sourceId: 'google', points, paneSize: { width: 306, height: 592 } } as const

@@ -1,5 +1,5 @@
-// The user takes a pane by its header and puts it elsewhere: the others make room, and after the drop it slides into
-// its place. The workspace's page draws what follows the pointer.
+// Drags a pane by its header: the other panes make room, and after the drop the pane slides into its place.
+// The workspace's page draws the pane that follows the pointer.
 import type { DealerDragPerfSample } from '#shared/dealer/records'
 import type { DealerDragCommit, DealerDragMove } from '#shared/dealer/requests'
 import type { Rectangle } from '#shared/geometry'
@@ -14,7 +14,10 @@ import type { AppliedDragMove } from './coordinator'
 import { beginDragFreeze } from './pane-snapshots'
 import { preciseNow } from './precise-now'
 
-/** So far beyond the middle of its neighbour a pane must come to change places with it. */
+/**
+ * A dragged pane changes places with its neighbour only when its middle is more than this beyond the
+ * neighbour's.
+ */
 const DROP_INDEX_HYSTERESIS_PX = 20
 
 export function dragStart(manager: DealerWindowManager, sourceId: DealerSourceId): void {
@@ -54,7 +57,7 @@ export function dragCancel(manager: DealerWindowManager): void {
   letGo(manager)
 }
 
-/** The pane is still lifted until it has slid into its place. */
+/** Ends the drag. The pane stays in `liftedSourceId` until it has slid into its place. */
 function letGo(manager: DealerWindowManager): void {
   manager.draggingSourceId = null
   manager.drag.startOrder = null
@@ -70,7 +73,7 @@ function runCoordinatedDragMove(manager: DealerWindowManager, move: AppliedDragM
   manager.scheduleEmitDidChange()
 }
 
-/** Answers whether the order of the panes is another one now. */
+/** Applies a move or drop and measures it. Returns whether the order of the panes has changed. */
 function applyMeasured(
   manager: DealerWindowManager,
   group: DealerPaneGroup,
@@ -99,7 +102,7 @@ function applyMeasured(
   return reordered
 }
 
-/** Answers whether the order of the panes is another one now. */
+/** Moves the dragged pane to `frame`. Returns whether the order of the panes has changed. */
 function applyDragFrame(manager: DealerWindowManager, group: DealerPaneGroup, frame: Rectangle): boolean {
   const frameBounds = toScreenRect(frame, manager.layout!.bounds)
   const dropIndex = computeDropIndex(manager, group.sourceId, frameBounds, manager.groups.indexOf(group))
@@ -109,14 +112,14 @@ function applyDragFrame(manager: DealerWindowManager, group: DealerPaneGroup, fr
   return moveGroupToIndex(manager, group, dropIndex)
 }
 
-/** The place of a pane whose frame, on the screen, has been dragged there. */
+/** Returns the index that a pane gets when its frame is dragged to `frame`, in screen coordinates. */
 export function computeDropIndex(
   { layout, groups, expandedSourceId }: DealerWindowManager,
   sourceId: DealerSourceId,
   frame: Rectangle,
   currentIndex: number,
 ): number {
-  // There is nothing beside an enlarged pane that it could change places with.
+  // An expanded pane has no visible neighbour to change places with.
   if (!layout || expandedSourceId) return currentIndex
   const others = groups.map(group => group.sourceId).filter(id => id !== sourceId)
   const middles = computeWorkspaceLayout(layout.bounds, others, null).panes.map(pane =>
@@ -137,7 +140,7 @@ function moveGroupToIndex(manager: DealerWindowManager, group: DealerPaneGroup, 
   return true
 }
 
-/** Not when another pane has been opened meanwhile. */
+/** Restores an earlier order of the panes, unless another pane was opened meanwhile. */
 function reorderGroups(manager: DealerWindowManager, sourceIds: readonly DealerSourceId[]): void {
   const ordered = sourceIds.flatMap(id => manager.findBySourceId(id) ?? [])
   if (ordered.length === manager.groups.length) manager.groups = ordered

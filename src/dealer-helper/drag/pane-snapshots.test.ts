@@ -19,13 +19,13 @@ function openOne() {
     manager,
     site,
     captures: () => captures,
-    /** What the workspace's page shows in place of the site. */
+    /** Last message that told the workspace's page which screenshot to show in place of the site. */
     shown: () => messages().at(-1),
     wait: (milliseconds: number) => vi.advanceTimersByTimeAsync(milliseconds),
   }
 }
 
-test('a site stays until its picture is painted, and the picture until the site has drawn itself', async () => {
+test('a site is hidden once its screenshot is painted, and the screenshot stays until the site is painted again', async () => {
   const { manager, site, shown, wait } = openOne()
   beginDragFreeze(manager)
   await wait(0)
@@ -43,7 +43,7 @@ test('a site stays until its picture is painted, and the picture until the site 
   expect(shown()).toMatchObject({ dataUrl: null, token: null })
 })
 
-test('a site stays in sight as long as its picture is taken, though an older one is painted', async () => {
+test('a site stays visible while a new screenshot is taken, even if an older one is painted', async () => {
   const { manager, site, wait } = openOne()
   manager.groups[0]!.cachedSnapshot = { dataUrl: 'old', capturedAt: 0, token: 1 }
   let finish = (_: Uint8Array) => {}
@@ -58,7 +58,7 @@ test('a site stays in sight as long as its picture is taken, though an older one
   expect(site.isShown).toBe(false)
 })
 
-test('a page that says nothing has its picture a moment later', async () => {
+test('a site is hidden after 500 ms if the workspace page does not confirm its screenshot', async () => {
   const { manager, site, wait } = openOne()
   beginDragFreeze(manager)
   await wait(499)
@@ -67,7 +67,7 @@ test('a page that says nothing has its picture a moment later', async () => {
   expect(site.isShown).toBe(false)
 })
 
-test('a drag right after the press uses the picture of the press', async () => {
+test('a drag right after the press uses the screenshot taken at the press', async () => {
   const { manager, captures, shown, wait } = openOne()
   dragPrepare(manager, 'google')
   dragStart(manager, 'google')
@@ -87,21 +87,24 @@ test.each<[string, () => Promise<Uint8Array>]>([
   ['refuses', () => Promise.reject(new Error('Gone'))],
   ['shows nothing', async () => new Uint8Array()],
   ['hangs', () => new Promise(() => {})],
-])('a site that %s leaves its place to its last picture, or to none', async (_, picture) => {
-  const { manager, site, shown, wait } = openOne()
-  site.page.picture = picture
-  beginDragFreeze(manager)
-  await wait(1500)
-  expect([site.isShown, shown()?.dataUrl]).toEqual([false, null])
-  endDragFreeze(manager)
-  manager.groups[0]!.cachedSnapshot = { dataUrl: 'old', capturedAt: 0, token: 1 }
-  beginDragFreeze(manager)
-  markPaneSnapshotPainted(manager, 'google', 1)
-  await wait(1500)
-  expect([site.isShown, shown()?.dataUrl]).toEqual([false, 'old'])
-})
+])(
+  'a site that %s when a screenshot is taken is replaced by its last screenshot, or by none',
+  async (_, picture) => {
+    const { manager, site, shown, wait } = openOne()
+    site.page.picture = picture
+    beginDragFreeze(manager)
+    await wait(1500)
+    expect([site.isShown, shown()?.dataUrl]).toEqual([false, null])
+    endDragFreeze(manager)
+    manager.groups[0]!.cachedSnapshot = { dataUrl: 'old', capturedAt: 0, token: 1 }
+    beginDragFreeze(manager)
+    markPaneSnapshotPainted(manager, 'google', 1)
+    await wait(1500)
+    expect([site.isShown, shown()?.dataUrl]).toEqual([false, 'old'])
+  },
+)
 
-test('what was begun in one drag hides nothing after it', async () => {
+test('a drag that ends before a site is hidden leaves the site visible', async () => {
   const { manager, site, wait } = openOne()
   beginDragFreeze(manager)
   await wait(100)

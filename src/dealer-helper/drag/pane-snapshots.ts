@@ -1,5 +1,5 @@
-// While panes are dragged, a picture of each site stands in for it: windows of sites can't follow the pointer smoothly,
-// and would cover the pane that is dragged.
+// While panes are dragged, a screenshot replaces each site: the views of sites can't follow the pointer
+// smoothly, and would cover the dragged pane.
 import { Buffer } from 'node:buffer'
 import type { WebPage } from '#desktop/contract'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
@@ -12,13 +12,15 @@ import type { DealerWindowManager } from '../workspace/window-manager'
 
 const FRESH_MS = 1000
 const REFRESH_DELAY_MS = 600
-/** A site that hangs never gives one. */
+/** Time limit for a screenshot. A site that hangs never delivers one. */
 const CAPTURE_LIMIT_MS = 1000
-/** Neither a page nor a site is waited for any longer. */
+/** Time limit for the workspace's page or a site to paint. */
 const DRAW_LIMIT_MS = 500
 const JPEG_QUALITY = 70
 
-/** A drag may begin: it should find fresh pictures. */
+/**
+ * Takes fresh screenshots of all sites when the pointer reaches the header of a pane, since a drag may begin.
+ */
 export function dragPrepare(manager: DealerWindowManager, sourceId: DealerSourceId): void {
   if (!manager.findBySourceId(sourceId)) return
   for (const group of manager.groups) {
@@ -26,7 +28,7 @@ export function dragPrepare(manager: DealerWindowManager, sourceId: DealerSource
   }
 }
 
-/** Once the page has settled. */
+/** Takes a new screenshot of a site a moment after the last call, when its page has settled. */
 export function scheduleSnapshotRefresh(manager: DealerWindowManager, group: DealerPaneGroup): void {
   if (group.snapshotRefreshTimer) clearTimeout(group.snapshotRefreshTimer)
   group.snapshotRefreshTimer = setTimeout(() => {
@@ -50,13 +52,19 @@ async function freeze(manager: DealerWindowManager, group: DealerPaneGroup): Pro
   }, DRAW_LIMIT_MS)
 }
 
-/** A site that came back earlier would stand beside its frame. A page that says nothing isn't waited for. */
+/**
+ * Shows the sites again after a drag, once the workspace's page has confirmed that it has painted the panes
+ * in their places, or after DRAW_LIMIT_MS without an answer. Sites shown earlier would stand beside their
+ * frames.
+ */
 export function endDragFreezeOncePainted(manager: DealerWindowManager): void {
   const { settleHandoffToken } = manager
   setTimeout(() => acknowledgeShellSettledPaint(manager, settleHandoffToken), DRAW_LIMIT_MS)
 }
 
-/** The workspace's page shows all panes in their places. */
+/**
+ * Called when the workspace's page has painted all panes in their places after a drag: shows the sites again.
+ */
 export function acknowledgeShellSettledPaint(manager: DealerWindowManager, token: number): void {
   const isWaitedFor = token === manager.settleHandoffToken && manager.groups.some(group => group.dragHidden)
   if (!isWaitedFor || manager.draggingSourceId || manager.liftedSourceId) return
@@ -73,7 +81,10 @@ export function endDragFreeze(manager: DealerWindowManager): void {
   for (const group of frozen) void dropPictureOnceCovered(manager, group)
 }
 
-/** Without its picture a pane would be empty until its site has drawn itself. */
+/**
+ * Removes the screenshot once the site has painted. Until then the pane would be empty without the
+ * screenshot.
+ */
 async function dropPictureOnceCovered(manager: DealerWindowManager, group: DealerPaneGroup): Promise<void> {
   const { freezeGeneration } = manager.drag
   await endsWithin(DRAW_LIMIT_MS, group.pageView.page.drawn()).catch(() => {})
@@ -82,7 +93,9 @@ async function dropPictureOnceCovered(manager: DealerWindowManager, group: Deale
   }
 }
 
-/** Null drops the picture that the workspace's page holds. */
+/**
+ * Sends a screenshot to the workspace's page, which shows it in place of the site. `null` removes it there.
+ */
 export function broadcastDealerPaneSnapshot(
   { shellWindow }: DealerWindowManager,
   sourceId: DealerSourceId,
@@ -93,7 +106,7 @@ export function broadcastDealerPaneSnapshot(
   sendEventToPage(shellWindow.page, 'dealerPaneSnapshot', { sourceId, dataUrl, token })
 }
 
-/** The workspace's page shows this picture, so that nobody misses the site itself. */
+/** Hides a site once the workspace's page has painted its screenshot. */
 export function markPaneSnapshotPainted(
   manager: DealerWindowManager,
   sourceId: DealerSourceId,
@@ -101,15 +114,15 @@ export function markPaneSnapshotPainted(
 ): void {
   const group = manager.findBySourceId(sourceId)
   if (!group?.dragHidden || group.cachedSnapshot?.token !== token) return
-  // Out of sight it would never give the newer picture that it has been asked for.
+  // Don't hide the site while a newer screenshot is being taken: a hidden site can't deliver one.
   if (!manager.drag.captures.has(group)) group.pageView.hide()
 }
 
-/** Settles when there is nothing more to wait for, whether the site has given a picture or not. */
+/** Takes a new screenshot of a site. Resolves when it is stored or has failed. */
 async function refreshSnapshotForGroup(manager: DealerWindowManager, group: DealerPaneGroup): Promise<void> {
   const { captures } = manager.drag
   if (!group.visible) return
-  // Whoever wants a picture is content with the one that is on its way.
+  // If a screenshot is already being taken, wait for that one.
   const capture = captures.get(group) ?? capturePane(manager, group).finally(() => captures.delete(group))
   captures.set(group, capture)
   await capture

@@ -1,4 +1,4 @@
-// What developers and automated runs ask for: a drag without a user, and how well drags went.
+// For developers and automated tests: simulates a drag, and reports how fast and exactly the panes followed.
 import { setImmediate, setTimeout } from 'node:timers/promises'
 import type { Size } from '#desktop/contract'
 import type { DealerDragPerfReport } from '#shared/dealer/records'
@@ -12,10 +12,10 @@ const MOVE_PAUSE_MS = 2
 
 export interface SimulatedDrag {
   sourceId: DealerSourceId
-  /** Where the corner of the pane goes, within the workspace. */
+  /** Positions of the pane's top left corner during the drag, relative to the workspace. */
   points: Point[]
   paneSize: Size
-  /** Else it is cancelled at its end. */
+  /** True to drop the pane at the end, false to cancel the drag. */
   commit: boolean
 }
 

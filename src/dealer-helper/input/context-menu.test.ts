@@ -24,7 +24,7 @@ function openMenu(target: Partial<MenuTarget>, address = 'https://example.com/be
   return {
     ...workspace,
     page,
-    /** Those in brackets can't be chosen. */
+    /** Labels of the menu items, with disabled ones in brackets. */
     labels: items.map(({ label = '-', enabled = true }) => (enabled ? label : `(${label})`)),
     choose: (label: string) => desktop.menus.popped.find(item => item.label === label)!.click!(null),
   }
@@ -69,7 +69,7 @@ test.each([
   ],
 ])('the menu of %s', (_, target, labels) => expect(openMenu(target).labels).toEqual(labels))
 
-test("the menu and what it tells are in the user's language", async () => {
+test("the menu and its notices are in the user's language", async () => {
   const { manager, window, choose } = openMenu({})
   const uiLocale = { systemLocale: 'en-US', resolved: 'en' } as const
   manager.latestSnapshot = { ...manager.latestSnapshot!, uiLocale }
@@ -78,7 +78,7 @@ test("the menu and what it tells are in the user's language", async () => {
   await vi.waitFor(() => expect(window.page.received('nuv:toast')).toEqual(['Link copied']))
 })
 
-test('a selection goes to the notes with the page that it comes from', () => {
+test('a selection is sent to the notes with the address and title of its page', () => {
   const { manager, choose } = openMenu({ selectionText: ' bees\n' })
   const send = vi.spyOn(manager.options, 'onSendSelectionToNotes')
   choose('将所选内容发送到笔记')
@@ -90,7 +90,7 @@ test('a selection goes to the notes with the page that it comes from', () => {
   })
 })
 
-test('only addresses of the web are copied or opened outside', async () => {
+test('only web addresses are copied or opened in the browser', async () => {
   const { desktop, window, choose } = openMenu({ linkUrl: 'javascript:alert(1)' }, 'about:blank')
   await desktop.clipboard.writeText('before')
   choose('在浏览器中打开链接')

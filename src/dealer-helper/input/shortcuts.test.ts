@@ -10,7 +10,7 @@ beforeEach(() => {
   workspace = openSampleWorkspace('google', 'baidu', 'grok')
 })
 
-/** "ctrl+shift+t"; answers whether the key was kept from the page. */
+/** Presses keys such as "ctrl+shift+t". Returns whether the workspace kept them from the page. */
 function press(
   keys: string,
   {
@@ -42,7 +42,7 @@ function press(
   return preventDefault.mock.calls.length > 0
 }
 
-test('the focus goes from site to site and around', () => {
+test('Ctrl+Tab moves the focus from site to site, and from the last to the first', () => {
   const { manager, view } = workspace
   const visited = ['ctrl+Tab', 'ctrl+Tab', 'ctrl+Tab', 'ctrl+shift+Tab'].map(keys => {
     press(keys, { on: 'macos' })
@@ -52,7 +52,7 @@ test('the focus goes from site to site and around', () => {
   expect(view('grok').page.hasFocus).toBe(true)
 })
 
-test('who has no mouse reaches the headers, where no site has the ring, and comes back', () => {
+test('Ctrl+F6 moves the focus from a site to the headers, where no site is active, and back', () => {
   const { manager, view, window } = workspace
   const focusPage = vi.spyOn(window, 'focusPage')
   press('ctrl+F6', { at: 'baidu' })
@@ -61,7 +61,7 @@ test('who has no mouse reaches the headers, where no site has the ring, and come
   expect(view('google').page.hasFocus).toBe(true)
 })
 
-test('keys mean the site that has them, else the active one, else the first', () => {
+test('a shortcut applies to the focused site, otherwise to the active one, otherwise to the first', () => {
   const { view, manager } = workspace
   const reloads = () => workspace.order().map(id => view(id).page.reloads)
   press('ctrl+r')
@@ -71,7 +71,7 @@ test('keys mean the site that has them, else the active one, else the first', ()
   expect(reloads()).toEqual([1, 0, 2])
 })
 
-test('a site is enlarged and made small again; a closed one comes back in its place', () => {
+test('shortcuts expand and collapse a site, and reopen a closed one in its place', () => {
   const { manager, order } = workspace
   press('ctrl+shift+D', { at: 'baidu' })
   expect(manager.expandedSourceId).toBe('baidu')
@@ -92,6 +92,7 @@ test.each([
   ['closing, which the menu of macOS does', 'cmd+w', { on: 'macos' }, false],
   ['a key with Alt', 'ctrl+alt+r', {}, false],
   ['a key that is let go', 'ctrl+r', { type: 'keyUp' }, false],
-] as const)('%s is kept from the site or not', (_, keys, options, isKept) =>
-  expect(press(keys, { at: 'google', ...options })).toBe(isKept),
+] as const)(
+  'the workspace keeps a key from the site only if it is a shortcut: %s',
+  (_, keys, options, isKept) => expect(press(keys, { at: 'google', ...options })).toBe(isKept),
 )

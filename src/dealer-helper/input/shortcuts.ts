@@ -10,7 +10,7 @@ import type { DealerWindowManager } from '../workspace/window-manager'
 
 const ZOOM_KEYS = ['+', '=', '-', '0']
 
-/** With Control, on macOS with the command key. */
+/** Shortcuts that act on one site, pressed together with Control, or with Command on macOS. */
 const PANE_SHORTCUTS: Record<string, DealerPaneAction> = {
   r: 'reload',
   'shift+c': 'copy-url',
@@ -19,8 +19,8 @@ const PANE_SHORTCUTS: Record<string, DealerPaneAction> = {
 }
 
 /**
- * Keys of a site, or of the workspace's own page where there is no site. What the workspace knows doesn't reach the
- * page.
+ * Handles a key pressed in a site, or in the workspace's own page when `sourceId` is `null`. The page doesn't
+ * get keys that are shortcuts of the workspace.
  */
 export function handleDealerKeyboardShortcut(
   manager: DealerWindowManager,
@@ -46,9 +46,10 @@ function findShortcut(
   if (name === 'tab' && control && !meta && !alt) return () => cycleFocusedPane(manager, shift ? -1 : 1)
   const isCommand = platform === 'macos' ? meta : control
   if (!isCommand || alt) return null
-  // They move through the text. Whoever writes in a site would lose it together with the page.
+  // In a text field these keys move the cursor. Going back to another page instead would lose the user's
+  // text.
   if (isInText && name.startsWith('arrow')) return null
-  // Pages of the workspace have one size.
+  // Zoom keys do nothing: pages in the workspace have a fixed size.
   if (ZOOM_KEYS.includes(name)) return () => {}
   if (name === 'f6') return () => (sourceId ? focusWorkspacePage(manager) : focusActivePane(manager))
   const keys = shift ? `shift+${name}` : name
@@ -58,7 +59,7 @@ function findShortcut(
   if (!group) return null
   if (sourceId) markActivePane(manager, group.sourceId)
   if (keys === 'shift+d') return () => toggleExpanded(manager, group.sourceId)
-  // On macOS the menu has it.
+  // On macOS the application menu has the shortcut for closing.
   const action = keys === 'w' && platform === 'windows' ? 'close' : PANE_SHORTCUTS[keys]
   return action ? () => performPaneAction(manager, group.sourceId, action) : null
 }

@@ -2,7 +2,7 @@ import type { DealerOverlayNotice, DealerTooltipRequest, PaneNoticeTone } from '
 import type { Rectangle } from '#shared/geometry'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 
-/** What is the matter with a site, at its place in the workspace's window. */
+/** Notice about the state of a site, such as a failed load, with its position in the workspace's window. */
 export interface PaneNotice {
   sourceId: DealerSourceId
   bubbleRect: Rectangle
@@ -16,11 +16,11 @@ export interface Bubble {
   radius: number
 }
 
-/** What is to be read above the sites. Places are those in the workspace's window. */
+/** Content of the overlay above the sites. Positions are relative to the workspace's window. */
 export class OverlayContent {
   tooltip: DealerTooltipRequest | null = null
   notice: DealerOverlayNotice | null = null
   readonly paneNotices = new Map<DealerSourceId, PaneNotice>()
-  /** As the user sees them now. */
+  /** Bubbles that are visible now. */
   seenBubbles: Bubble[] = []
 }

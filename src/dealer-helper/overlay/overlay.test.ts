@@ -23,7 +23,7 @@ function change(sourceId: 'google' | 'gemini', to: Partial<DealerPaneGroup>): vo
   syncPaneNoticeFor(workspace.manager, sourceId)
 }
 
-/** Of these points of a line through all notices, those that belong to the overlay. */
+/** Returns those of the x coordinates at which the overlay covers the sites and takes clicks. */
 const covered = (...points: number[]) =>
   points.filter(x => overlay.shape!.some((box: Rectangle) => x >= box.x && x < box.x + box.width))
 
@@ -37,7 +37,7 @@ test('clicks between the notices of two failed sites reach the site in the middl
   ])
 })
 
-test('five sites side by side leave each notice its own place, also the one that belongs to none', () => {
+test('the notices of five sites side by side do not overlap each other, nor a notice that belongs to no site', () => {
   const { manager, window } = openSampleWorkspace('google', 'chatgpt', 'gemini', 'kimi', 'zhihu')
   const view = window.addView({ bounds: WORK_AREA, page: {} })
   Object.assign(manager, { overlayView: view, overlayLoaded: true })
@@ -57,7 +57,7 @@ test('five sites side by side leave each notice its own place, also the one that
   expect(state!.notice).toMatchObject({ x: 450, y: 548 })
 })
 
-test('a bubble is seen once the page has drawn it, and one that goes is gone at once', async () => {
+test('a new bubble appears once the page has drawn it, and a removed one disappears at once', async () => {
   change('google', { status: 'loading' })
   await expect.poll(() => covered(100, 800)).toEqual([100])
   let draw = () => {}
@@ -74,14 +74,14 @@ test.each([
   [{ status: 'loading', title: '知乎' }, '正在加载 知乎…', 'info'],
   [{ status: 'error', debugEvent: 'render-process-gone' }, '页面崩溃，正在恢复…', 'recovery'],
   [{ status: 'error', debugEvent: 'ready-timeout' }, '页面加载超时', 'error'],
-] as const)('a site that is %o says so', (state, message, tone) => {
+] as const)('a notice tells the user that a site is %o', (state, message, tone) => {
   change('google', state)
   expect(states().at(-1)?.paneNotices).toMatchObject([{ message, tone }])
   change('google', { status: 'ready' })
   expect([states().at(-1)?.paneNotices, overlay.shape]).toEqual([[], []])
 })
 
-test('the page hears of each state once, and of a tooltip beside the notices', () => {
+test('the overlay page gets each state only once, with the tooltip beside the notices', () => {
   change('google', { status: 'loading' })
   syncPaneNoticeFor(workspace.manager, 'google')
   expect(states()).toHaveLength(1)

@@ -1,4 +1,5 @@
-// The view above all sites. It is cut out to its bubbles, so that clicks beside them reach the sites.
+// The overlay: a view above all sites that shows tooltips and notices in bubbles. It is clipped to its
+// bubbles, so that clicks beside them reach the sites.
 import { isDeepStrictEqual } from 'node:util'
 import type { View } from '#desktop/contract'
 import type { DealerOverlayNotice, DealerOverlayState, DealerTooltipRequest } from '#shared/dealer/overlay'
@@ -10,7 +11,7 @@ import type { Bubble, OverlayContent } from './content'
 
 const GAP = 8
 
-/** As the page draws them. */
+/** Corner radii of the bubbles. The overlay's page draws them with the same ones. */
 const CORNER_RADII = { tooltip: 7, notice: 18, paneNotice: 12 }
 
 export function setOverlayTooltip(manager: DealerWindowManager, tooltip: DealerTooltipRequest | null): void {
@@ -25,7 +26,10 @@ export function setOverlayNotice(manager: DealerWindowManager, notice: DealerOve
   refreshOverlay(manager)
 }
 
-/** After every change of what the overlay shows. A bubble is seen where the page has drawn it, and nowhere else. */
+/**
+ * Updates the overlay. Must be called after every change of its content. New bubbles become visible once the
+ * page has drawn them, removed ones disappear at once.
+ */
 export async function refreshOverlay(manager: DealerWindowManager): Promise<void> {
   const { overlayView, overlayLoaded, overlay } = manager
   if (!overlayView || !overlayLoaded || overlayView.page.isDestroyed()) return
@@ -39,14 +43,17 @@ export async function refreshOverlay(manager: DealerWindowManager): Promise<void
   if (payload === manager.lastBroadcastedOverlayPayloadJson) cutOut(overlay, overlayView, bubbles)
 }
 
-/** The overlay's page listens from now on, and has nothing yet. */
+/** Called when the overlay's page can receive messages: sends it the complete state. */
 export function takeLoadedOverlay(manager: DealerWindowManager): void {
   manager.overlayLoaded = true
   manager.lastBroadcastedOverlayPayloadJson = ''
   refreshOverlay(manager)
 }
 
-/** Gives what the page didn't have yet. */
+/**
+ * Sends the overlay's state to its page. Returns the state as JSON, or `null` when the page has it already or
+ * can't be reached.
+ */
 function broadcastOverlayState(manager: DealerWindowManager, { page }: View): string | null {
   const state = overlayStateOf(manager.overlay)
   const payload = JSON.stringify(state)
@@ -56,7 +63,10 @@ function broadcastOverlayState(manager: DealerWindowManager, { page }: View): st
   return payload
 }
 
-/** Were it only as large as its bubbles, it would be in its new place before the page has drawn them for it. */
+/**
+ * Makes the overlay as large as the window. If it were only as large as its bubbles, it would be moved before
+ * the page has drawn them for the new position.
+ */
 function fillWindow(manager: DealerWindowManager, view: View): void {
   const size = manager.shellWindow!.contentSize()
   const bounds = { x: 0, y: 0, ...size }
@@ -71,7 +81,7 @@ function cutOut(overlay: OverlayContent, view: View, bubbles: Bubble[]): void {
   view.setShape(bubbles.map(({ rect, radius }) => ({ ...rect, radius: { top: radius, bottom: radius } })))
 }
 
-/** Above those of the sites that it would cover. */
+/** Returns the position of the notice, moved up if it would cover notices of sites. */
 function placeOfNotice({ notice, paneNotices }: OverlayContent): Rectangle | null {
   if (!notice) return null
   const { bubbleRect } = notice

@@ -1,4 +1,4 @@
-// What the overlay says about sites that aren't there yet, or not any more.
+// Notices in the overlay about sites that are loading, have failed or are being recovered.
 import { isDeepStrictEqual } from 'node:util'
 import type { Rectangle } from '#shared/geometry'
 import type { Translate } from '#shared/i18n/translate'
@@ -15,7 +15,10 @@ const HEIGHT = 44
 const HEIGHT_WITH_ACTION = 72
 const GAP = 8
 
-/** Whenever a pane was placed, has another state, or is gone. */
+/**
+ * Updates the notice about a site. Must be called whenever its pane is moved or closed, or has another
+ * status.
+ */
 export function syncPaneNoticeFor(manager: DealerWindowManager, sourceId: DealerSourceId): void {
   if (!manager.overlayView) return
   const { paneNotices } = manager.overlay
@@ -59,14 +62,14 @@ function wordsAbout(
   }
 }
 
-/** Below the frame where there is room, else within its lower end. */
+/** Places a notice below the pane's frame if there is room, otherwise at the lower end of the frame. */
 export function computePaneNoticeBubbleRect(
   frame: Rectangle,
   hasAction: boolean,
   room: Pick<Rectangle, 'width' | 'height'>,
 ): Rectangle {
   const height = hasAction ? HEIGHT_WITH_ACTION : HEIGHT
-  // Five of them stand side by side on a small screen.
+  // Panes can be narrower than a notice: a small screen may show five of them side by side.
   const width = Math.max(0, Math.min(LARGEST_WIDTH, frame.width - 2 * GAP))
   const centred = Math.round(frame.x + frame.width / 2 - width / 2)
   const bottom = frame.y + frame.height

@@ -1,6 +1,6 @@
 import type { DealerWindowManager } from '../workspace/window-manager'
 
-/** A site that has just been opened lies above everything else. */
+/** Raises the overlay above all sites. Needed after a site was opened, which lies above everything else. */
 export function ensureOverlayOnTop({ overlayView, nativeOpCounters }: DealerWindowManager): void {
   if (!overlayView || overlayView.page.isDestroyed()) return
   overlayView.moveToTop()

@@ -20,7 +20,7 @@ export function close(manager: DealerWindowManager, sourceId: DealerSourceId): v
   if (group) closeGroup(manager, group)
 }
 
-/** The active one, else the first. False without any. */
+/** Closes the active pane, or the first one if none is active. Returns false when there is no pane. */
 export function closeFocusedPane(manager: DealerWindowManager): boolean {
   const group = manager.findBySourceId(manager.activeSourceId) ?? manager.groups[0]
   if (group) closeGroup(manager, group)
@@ -32,7 +32,7 @@ function closeGroup(manager: DealerWindowManager, group: DealerPaneGroup): void 
   const wasActive = manager.activeSourceId === sourceId
   rememberClosedPane(manager, group)
   removePane(manager, group)
-  // The window takes everything else with it.
+  // That was the last pane: closing the window cleans up the rest.
   if (!manager.groups.length) {
     manager.shellWindow?.close()
     return
@@ -45,7 +45,7 @@ function closeGroup(manager: DealerWindowManager, group: DealerPaneGroup): void 
   if (wasActive) focusActivePane(manager)
 }
 
-/** Nothing in the window speaks of the site any more. The others stay where they are. */
+/** Removes a pane with its notice and screenshot. The other panes stay where they are. */
 export function removePane(manager: DealerWindowManager, group: DealerPaneGroup): void {
   manager.groups = manager.groups.filter(other => other !== group)
   disposeGroupViews(manager, group)
@@ -53,7 +53,10 @@ export function removePane(manager: DealerWindowManager, group: DealerPaneGroup)
   broadcastDealerPaneSnapshot(manager, group.sourceId, null)
 }
 
-/** Sites are shown live again when the one that was in the user's hand is gone. */
+/**
+ * Ends the drag of a pane that is being closed, and shows the other sites again in place of their
+ * screenshots.
+ */
 function endDragOf(manager: DealerWindowManager, sourceId: DealerSourceId): void {
   const { drag } = manager
   if (manager.draggingSourceId === sourceId) {
@@ -79,13 +82,16 @@ export function disposeGroupViews(_manager: DealerWindowManager, group: DealerPa
 
 function rememberClosedPane(manager: DealerWindowManager, group: DealerPaneGroup): void {
   const { sourceId, title, query, pageView, destination } = group
-  // Until it has arrived there it shows something else, or nothing.
+  // A pane that hasn't reached its site yet shows another page or none: don't restore that address.
   const url = destination ? '' : pageView.page.url()
   const closed = { sourceId, title, query, url, index: manager.groups.indexOf(group) }
   manager.recentlyClosedPanes = [...manager.recentlyClosedPanes, closed].slice(-MOST_REMEMBERED)
 }
 
-/** The one that was closed last; one that is open again is only given the focus. False when there is none to open. */
+/**
+ * Reopens the pane that was closed last. If its site is open again, that pane only gets the focus. Returns
+ * false when there is no closed pane.
+ */
 export function restoreClosedPane(manager: DealerWindowManager): boolean {
   const closed = manager.isOpen && manager.recentlyClosedPanes.pop()
   if (!closed) return false

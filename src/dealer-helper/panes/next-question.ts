@@ -1,4 +1,5 @@
-// An open site goes on to the next question in the view that it has: another one would take seconds to open.
+// Sends the next question to a site that is already open, in the same view: opening another view would take
+// seconds.
 import { endsWithin } from '../../main/base/ends-within'
 import { reflowWindows } from '../workspace/arrange'
 import { computeWorkspaceLayout } from '../workspace/layout'
@@ -11,7 +12,10 @@ import { createPaneViews, lead } from './pane-views'
 import { forgetPaneRecovery } from './recovery'
 import { firstAddressOf, isSiteAddress } from './site-address'
 
-/** A busy page takes its time, and a new one would take longer still. */
+/**
+ * A page that doesn't react within this time is replaced. For a page that is only busy, waiting is faster
+ * than opening a new one.
+ */
 const ANSWER_LIMIT_MS = 5000
 
 export async function askAnew(
@@ -24,7 +28,8 @@ export async function askAnew(
   Object.assign(group, { query, isRestored: false, document: 'left', cachedSnapshot: null })
   group.destination = firstAddressOf(group)
   setPaneLoading(manager, group, 'created')
-  // On its way to the answers of the last question it would not turn round.
+  // Stop what the page is doing first: if it were still on its way to the answers of the last question, it
+  // would ignore the new address.
   const hasMadeWay =
     !page.isDestroyed() &&
     (!isSiteAddress(page.url()) || (await endsWithin(ANSWER_LIMIT_MS, forgetQuery(page))))
@@ -33,7 +38,7 @@ export async function askAnew(
   else replacePane(manager, group)
 }
 
-/** A page that hangs doesn't go anywhere. */
+/** Replaces the pane by a new one, because a page that hangs can't load another address. */
 function replacePane(manager: DealerWindowManager, group: DealerPaneGroup): void {
   const { sourceId, title, query } = group
   const ids = manager.groups.map(other => other.sourceId)

@@ -1,10 +1,11 @@
-// Some sites open without the question, or with it but unasked. There a script does what their user would do. Sites change:
-// each element is looked for in several ways, and for a while.
+// Scripts that submit the question on sites whose address alone doesn't do that: they fill in the search box
+// and press the button. Sites change, so each element is looked up by several selectors, and again for a
+// while.
 import type { WebPage } from '#desktop/contract'
 import { GENERIC_CHAT_SOURCES } from '#shared/dealer/sites'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 
-/** Asks the site once its page is there, if its address alone doesn't do it. */
+/** Submits the question on a loaded page, for sites whose address alone doesn't do that. */
 export function submitQuery(page: WebPage, sourceId: DealerSourceId, query: string): void {
   if (sourceId === 'chatgpt') injectChatgptSubmit(page)
   else if (sourceId === 'google') injectGoogleSubmit(page)
@@ -12,12 +13,12 @@ export function submitQuery(page: WebPage, sourceId: DealerSourceId, query: stri
   else if (GENERIC_CHAT_SOURCES.includes(sourceId)) injectChatQuery(page, query)
 }
 
-/** What the page has not been asked yet it is not asked any more, and it stays where it is. */
+/** Stops a page from loading, and stops scripts that haven't submitted the last question yet. */
 export async function forgetQuery(page: WebPage): Promise<void> {
   if (!page.isCrashed()) await page.run('window.__nuvQueryIsOver = true\n window.stop()').catch(() => {})
 }
 
-/** The page fills in the question by itself. */
+/** Presses the send button. The page has filled in the question from its address. */
 function injectChatgptSubmit(page: WebPage): void {
   runOnce(
     page,
@@ -35,7 +36,10 @@ function injectChatgptSubmit(page: WebPage): void {
   )
 }
 
-/** The start page has the question in its box. What already shows results is left alone. */
+/**
+ * Submits the search on the start page, which has the question in its search box. Does nothing on a page with
+ * results.
+ */
 function injectGoogleSubmit(page: WebPage): void {
   runOnce(
     page,
@@ -154,9 +158,12 @@ const TOOLS = `
     for (const type of ['keydown', 'keypress', 'keyup']) target.dispatchEvent(new KeyboardEvent(type, enter))
   }`
 
-/** Once for each document, which keeps the flag: no question is asked twice. */
+/**
+ * Runs a script only once in each document, so that no question is submitted twice. The document's window
+ * stores the flag.
+ */
 function runOnce(page: WebPage, flag: string, script: string): void {
   const once = `if (window.${flag}) return\n window.${flag} = true`
-  // A page that has gone meanwhile, or looks different, is left to its user.
+  // Ignore errors: if the page was closed or has changed, the user can submit the question.
   page.run(`(() => {\n${once}\n${TOOLS}\n${script}\n})()`).catch(() => {})
 }

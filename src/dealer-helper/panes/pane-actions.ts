@@ -1,4 +1,4 @@
-// What the buttons of a pane, the menus and the keys do with a site.
+// Actions on a site, for the buttons of its pane, the menus and the keyboard shortcuts.
 import type { DealerPaneAction } from '#shared/dealer/records'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import { getDesktop } from '../../main/base/desktop'
@@ -33,7 +33,7 @@ const ACTIONS: Record<DealerPaneAction | 'focus', RunAction> = {
   },
 }
 
-/** The site is the active one from then on. */
+/** Runs an action on a site and makes that site the active one. */
 export function performPaneAction(
   manager: DealerWindowManager,
   sourceId: DealerSourceId,
@@ -50,7 +50,7 @@ export function openExternal(manager: DealerWindowManager, sourceId: DealerSourc
   if (group) openInBrowser(group.pageView.page.url())
 }
 
-/** The keys go to the next site, or with -1 to the one before. */
+/** Moves the keyboard focus to the next site, or to the previous one if `step` is -1. */
 export function cycleFocusedPane(manager: DealerWindowManager, step: 1 | -1): void {
   const ids = manager.groups.map(group => group.sourceId)
   const active = Math.max(0, ids.indexOf(manager.activeSourceId!))

@@ -6,7 +6,10 @@ import { relativeRect, sameRect } from '../workspace/rects'
 import type { DealerWindowManager } from '../workspace/window-manager'
 import type { DealerPaneGroup } from './pane-group'
 
-/** Puts the site where its pane is now. While a picture stands in for it, it stays as it is. */
+/**
+ * Moves the site's view to where its pane is now, or hides it with its pane. Does nothing while a screenshot
+ * replaces the site.
+ */
 export function applyPaneBounds(manager: DealerWindowManager, group: DealerPaneGroup): void {
   const { pageView, sourceId } = group
   const bounds = pageBoundsOf(manager, group)
@@ -24,7 +27,10 @@ export function applyPaneBounds(manager: DealerWindowManager, group: DealerPaneG
   syncPaneNoticeFor(manager, sourceId)
 }
 
-/** Within the workspace's window; null while the pane has no place there. */
+/**
+ * Returns the position of a site's view within the workspace's window. `null` while its pane is hidden or has
+ * no position.
+ */
 function pageBoundsOf(manager: DealerWindowManager, group: DealerPaneGroup): Rectangle | null {
   const { layout } = manager
   const { currentFrameBounds, visible } = group
@@ -33,7 +39,7 @@ function pageBoundsOf(manager: DealerWindowManager, group: DealerPaneGroup): Rec
   return snapRectToDevicePixels(pageViewportOf(frame), resolveWorkspaceDisplayScaleFactor(manager))
 }
 
-/** The site's part of a pane: what lies below the header. */
+/** Returns the part of a pane below its header, where the site is shown. */
 export function pageViewportOf({ x, y, width, height }: Rectangle): Rectangle {
   const { paneHeaderHeight } = WORKSPACE_LAYOUT_METRICS
   return {
@@ -44,7 +50,7 @@ export function pageViewportOf({ x, y, width, height }: Rectangle): Rectangle {
   }
 }
 
-/** Between two pixels of the display a site would look blurred. */
+/** Aligns a rectangle with the pixels of the display. A site placed between two pixels would look blurred. */
 export function snapRectToDevicePixels({ x, y, width, height }: Rectangle, scale: number): Rectangle {
   const snap = (edge: number) => Math.round(edge * scale) / scale
   const left = snap(x)

@@ -1,5 +1,5 @@
-// Which site the user works with: it has the ring around it and gets the keys. Keys of the workspace that name no site mean
-// this one.
+// The active site: the one with the keyboard focus and a ring around it. Shortcuts that name no site apply to
+// it.
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import type { DealerWindowManager } from '../workspace/window-manager'
 
@@ -8,14 +8,20 @@ export function setActivePane(manager: DealerWindowManager, sourceId: DealerSour
   focusActivePane(manager)
 }
 
-/** For a site that has the keys already, or is not to get them yet. */
+/**
+ * Marks a site as active without moving the keyboard focus: the site has the focus already, or shouldn't get
+ * it yet.
+ */
 export function markActivePane(manager: DealerWindowManager, sourceId: DealerSourceId | null): void {
   if (manager.activeSourceId === sourceId) return
   manager.activeSourceId = sourceId
   manager.emitDidChange()
 }
 
-/** The headers, for whoever works without a mouse. Then no site has the ring. */
+/**
+ * Moves the keyboard focus to the workspace's page, so that the pane headers can be used without a mouse. No
+ * site is active then.
+ */
 export function focusWorkspacePage(manager: DealerWindowManager): void {
   markActivePane(manager, null)
   manager.shellWindow?.focusPage()

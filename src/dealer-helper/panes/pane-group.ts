@@ -6,36 +6,42 @@ import type { PaneLayout } from '../workspace/layout'
 
 type Timer = ReturnType<typeof setTimeout>
 
-/** A picture of a site that stands in for it while panes are dragged. */
+/** Screenshot that replaces a site while panes are dragged. */
 export interface PaneSnapshot {
   dataUrl: string
-  /** In milliseconds since the epoch. */
+  /** Time of the screenshot, in milliseconds since the epoch. */
   capturedAt: number
-  /** No two pictures have the same one. */
+  /** Unique number of the screenshot. */
   token: number
 }
 
-/** One open site. Frames are in coordinates of the screen. */
+/** An open site and its pane. Frames are in screen coordinates. */
 export interface DealerPaneGroup {
   readonly sourceId: DealerSourceId
   readonly title: string
-  /** What it was asked last. */
+  /** The last question sent to the site. */
   query: string
-  /** Its question has been asked before: it only shows again what it showed. */
+  /**
+   * True when the pane was reopened at an earlier address. Its question was submitted before and isn't
+   * submitted again.
+   */
   isRestored: boolean
   readonly pageView: View
 
   status: DealerPaneStatus
   lastError: string | null
   debugUrl: string | null
-  /** The last thing that happened to the page; of a site that is in trouble, the trouble. */
+  /** Last event of the page. While the status is `error`, the event that caused the error. */
   debugEvent: string
   /**
-   * `left`: it still answers the question before, and nothing that it tells counts any more. `failed`: the page shows the
-   * browser's word that it could not be loaded.
+   * State of the page's document.
+   * `left`: it still belongs to the previous question, and its events are ignored.
+   * `awaited`: a new document is loading.
+   * `shown`: the new document has arrived.
+   * `failed`: the browser shows an error page instead.
    */
   document: 'left' | 'awaited' | 'shown' | 'failed'
-  /** Where its question leads, until it has arrived there. */
+  /** Address that the page is on its way to. `null` once it has arrived. */
   destination: string | null
   isLoading: boolean
   canGoBack: boolean
@@ -43,20 +49,22 @@ export interface DealerPaneGroup {
   readyTimeout: Timer | null
   recoveryAttempt: number
   recoveryTimer: Timer | null
-  /** Why it is to be recovered as soon as it is seen again. */
+  /**
+   * Reason for a recovery that is postponed until the pane is visible again. `null` when none is postponed.
+   */
   postponedRecovery: string | null
 
-  /** False while another site is enlarged. */
+  /** False while another site is expanded. */
   visible: boolean
-  /** Null while it has no place. */
+  /** Positions of the pane and its parts. `null` while the pane is hidden. */
   layout: PaneLayout | null
-  /** Where it is drawn now, on its way to the target. */
+  /** Where the pane is drawn now, while it slides to `targetFrameBounds`. */
   currentFrameBounds: Rectangle | null
   targetFrameBounds: Rectangle | null
-  /** The part for the site as it was last placed, within the window. */
+  /** Last position that was given to the site's view, relative to the window. */
   lastAppliedPageBounds: Rectangle | null
 
-  /** Its picture stands in for it. */
+  /** True while a screenshot replaces the site during a drag. */
   dragHidden: boolean
   cachedSnapshot: PaneSnapshot | null
   snapshotRefreshTimer: Timer | null

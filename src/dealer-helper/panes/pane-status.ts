@@ -1,4 +1,5 @@
-// What became of a site, for the workspace's page, the overlay and the log.
+// Changes the status of a pane (loading, ready or failed), and reports it to the workspace's page, the
+// overlay and the log.
 import { logError } from '../../main/base/log'
 import { syncPaneNoticeFor } from '../overlay/pane-notices'
 import type { DealerWindowManager } from '../workspace/window-manager'
@@ -6,7 +7,10 @@ import type { DealerPaneGroup } from './pane-group'
 
 const READY_LIMIT_MS = 12_000
 
-/** Each time it gets the same while to become ready. */
+/**
+ * Marks a pane as loading. It fails unless it is ready within READY_LIMIT_MS, which starts anew with each
+ * call.
+ */
 export function setPaneLoading(manager: DealerWindowManager, group: DealerPaneGroup, event: string): void {
   Object.assign(group, { status: 'loading', lastError: null, debugEvent: event, isLoading: true })
   stopReadyTimeout(group)

@@ -1,4 +1,4 @@
-// Opens a site in the workspace and follows what becomes of it.
+// Opens a site in the workspace and handles the events of its page.
 import path from 'node:path'
 import type { AppWindow, View, WebPage } from '#desktop/contract'
 import type { Rectangle } from '#shared/geometry'
@@ -27,22 +27,33 @@ const NO_SCROLL_BARS = `
   * { scrollbar-width: none !important }
   *::-webkit-scrollbar { display: none !important }`
 
-/** The browser's word that a page could not be loaded: the overlay says it in the user's language, and offers to try again. */
+/**
+ * Hides the browser's error page. The overlay shows the error in the user's language, with a button to try
+ * again.
+ */
 const NO_ERROR_PAGE = 'body { display: none !important }'
 
-/** The site serves a page without a search box to browsers that it doesn't know. */
+/**
+ * User agents for sites that need another one: Google serves a page without a search box to browsers that it
+ * doesn't know.
+ */
 const USER_AGENTS: Partial<Record<DealerSourceId, string>> = {
   google:
     'Mozilla/5.0 (Macintosh; Intel Mac OS X 10_15_7) AppleWebKit/537.36 (KHTML, like Gecko) Chrome/120.0.0.0 Safari/537.36',
 }
 
-/** Sign-ins last, and no site knows those of another. */
+/**
+ * Opens the browser profile of a site. Each site has its own, so that sign-ins last and no site sees those of
+ * another.
+ */
 export const siteProfile = (sourceId: DealerSourceId) => getDesktop().profiles.open(`dealer_${sourceId}`)
 
 interface PaneOptions {
-  /** The place among the others; the last one without it. */
+  /** Position among the panes. Without it the new pane comes last. */
   insertionIndex?: number
-  /** Where a closed pane was: its question has been asked before. */
+  /**
+   * Address at which a closed pane is reopened. Its question was submitted before and isn't submitted again.
+   */
   restoreUrl?: string
 }
 
@@ -73,7 +84,7 @@ function show(manager: DealerWindowManager, group: DealerPaneGroup): void {
   page.onClosed(() => showAgain(manager, group))
 }
 
-/** An advert has closed the site around it: that comes back where it was. */
+/** Opens a site again at its last address after an advert on its page has closed it. */
 function showAgain(manager: DealerWindowManager, group: DealerPaneGroup): void {
   const { shellWindow } = manager
   const wasThere = manager.groups.includes(group) && group.document === 'shown'
@@ -148,8 +159,9 @@ function newGroup(
 }
 
 /**
- * No other program is started from there. What the user wants to open appears in the site's place, and from a window in which
- * they sign in, where there is no way back, in their browser.
+ * Lets a site open only web addresses, so that it can't start another program. A link to a new window opens
+ * in the site's pane. From a pop-up, such as a window to sign in, it opens in the user's browser, since
+ * pop-ups have no way back.
  */
 function keepToTheWeb(page: WebPage): void {
   const refuseOthers: Parameters<WebPage['onNavigation']>[0] = (event, url) => {
@@ -180,12 +192,12 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup): void 
   const { page } = group.pageView
   let documentBefore: DealerPaneGroup['document'] = 'awaited'
   let isAsked = false
-  /** A new document has set out, and has neither arrived nor failed. */
+  /** True while a new document is loading that has neither arrived nor failed. */
   let isOnItsWay = false
 
   const note = (event: string, url = page.url()) => {
     group.debugUrl = url
-    // What is the matter with a site stays to be read until something changes it.
+    // While the site has an error, keep the event that caused it.
     if (group.status !== 'error') group.debugEvent = event
     console.info(`[nuv] dealer page ${event} (${group.sourceId})`, url)
   }
@@ -209,7 +221,7 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup): void 
     group.isLoading = isLoading
     note(isLoading ? 'did-start-loading' : 'did-stop-loading')
     if (!isLoading) {
-      // A download, or an address without an answer, leaves the document where it was.
+      // After a download, or an address without a response, the page still shows the document from before.
       if (group.document === 'awaited') group.document = documentBefore
       checkReadiness()
       scheduleSnapshotRefresh(manager, group)
@@ -218,14 +230,15 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup): void 
   })
   page.onNavigationStarted(({ url, isRedirect, isSameDocument }) => {
     if (!isSameDocument) {
-      // What is still heard of the document before says nothing of this one.
+      // Remember the state to return to if no new document arrives. The document of the previous question
+      // never counts as shown.
       if (group.document === 'left') documentBefore = 'awaited'
       else if (group.document !== 'awaited') documentBefore = group.document
       group.document = 'awaited'
       isOnItsWay = true
       group.isLoading = true
-      // Whoever loads it anew, its user or the browser: it gets its time once more. The first time it has waited for the
-      // browser to open the sites before it.
+      // A site that the user or the browser reloads after an error gets the full time to become ready. So
+      // does the first load, which had to wait until the browser had opened the sites before it.
       if ((group.status === 'error' || !isAsked) && !isRedirect) {
         setPaneLoading(manager, group, 'did-start-navigation')
       }
@@ -234,7 +247,8 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup): void 
     noteAndReport(isRedirect ? 'did-redirect-navigation' : 'did-start-navigation', url)
   })
   page.onNavigated(({ url, isSameDocument }) => {
-    // A quick page can have ended its loading before: then `document` is again that of the page before.
+    // A fast page can stop loading before this event. `document` then has its former value again, and only
+    // `isOnItsWay` tells that a new document has arrived.
     if (!isSameDocument && isOnItsWay && group.document !== 'left') {
       isOnItsWay = false
       group.document = 'shown'

@@ -15,7 +15,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-/** A site that has just been opened, beside one that is ready. */
+/** Opens a site beside one that is ready. */
 function openSite(sourceId: DealerSourceId = 'google') {
   const workspace = openSampleWorkspace('yandex')
   const { manager } = workspace
@@ -25,7 +25,7 @@ function openSite(sourceId: DealerSourceId = 'google') {
   return { ...workspace, group, page: group.pageView.page as FakeWebPage }
 }
 
-test('a site that does not get ready in time says so; each further load has the same time', () => {
+test('a site that is not ready in time fails, and each reload gets the full time again', () => {
   const { group, page } = openSite()
   for (let round = 0; round < 2; round++) {
     vi.advanceTimersByTime(11_999)
@@ -38,7 +38,7 @@ test('a site that does not get ready in time says so; each further load has the 
   expect(group).toMatchObject({ status: 'ready', lastError: null })
 })
 
-test('a site that could not be loaded gets ready when its user tries again, however quick it is', () => {
+test('a failed site becomes ready after a reload, even if it stops loading before its document arrives', () => {
   const { group, page } = openSite()
   const endLoading = () => {
     page.loading = false
@@ -56,7 +56,7 @@ test('a site that could not be loaded gets ready when its user tries again, howe
   expect(group.status).toBe('ready')
 })
 
-test('a site that offers a file before it is ready has its document all the same', () => {
+test('a site that starts a download before it is ready still becomes ready', () => {
   const { group, page } = openSite()
   page.emit('navigated', { url: page.address, isSameDocument: false })
   page.emit('navigationStarted', { url: `${page.address}/file`, isRedirect: false, isSameDocument: false })
@@ -65,7 +65,7 @@ test('a site that offers a file before it is ready has its document all the same
   expect(group.status).toBe('ready')
 })
 
-test('what is still heard of the last question does not count for the next one', async () => {
+test('late events of the last question do not make the site ready for the next one', async () => {
   const { manager, page } = openSite('kimi')
   const typed = (question: string) => page.scripts.filter(script => script.includes(question)).length
   page.finishLoad()
@@ -87,7 +87,7 @@ test('what is still heard of the last question does not count for the next one',
   expect([group.status, typed('another one'), typed('a question')]).toEqual(['ready', 1, 1])
 })
 
-test('a site that is lost on its way to the next question goes there when it comes back', async () => {
+test('a site that crashes on its way to the next question loads that question when it recovers', async () => {
   const { manager, group, page } = openSite()
   page.finishLoad()
   const before = page.address
@@ -98,7 +98,7 @@ test('a site that is lost on its way to the next question goes there when it com
   expect(page.loaded.slice(1)).toEqual(Array(2).fill(expect.stringContaining('another%20one')))
 })
 
-test('a site that hangs over the last question gives its place to a new one', async () => {
+test('a site that hangs on the last question is replaced by a new pane in the same place', async () => {
   const { manager, group, page, order } = openSite()
   page.finishLoad()
   page.answerScript = () => new Promise(() => {})
@@ -109,7 +109,7 @@ test('a site that hangs over the last question gives its place to a new one', as
   expect(manager.findBySourceId('google')).toMatchObject({ query: 'another one', status: 'loading' })
 })
 
-test('a lost site is loaded again after ever longer pauses, at most three times in a row', () => {
+test('a crashed site is loaded again after growing pauses, at most three times in a row', () => {
   const { group, page } = openSite()
   const loads = () => page.loaded.length
   const crashAndWait = () => {
@@ -131,7 +131,7 @@ test('a lost site is loaded again after ever longer pauses, at most three times 
   expect([group.status, crashAndWait()]).toEqual(['ready', 450])
 })
 
-test('a site that is lost behind an enlarged one comes back when it is seen again', () => {
+test('a site that crashes while it is hidden is loaded again when it is visible again', () => {
   const { manager, group, page } = openSite()
   page.finishLoad()
   expand(manager, 'yandex')
@@ -143,7 +143,7 @@ test('a site that is lost behind an enlarged one comes back when it is seen agai
   expect([group.status, page.loaded.length]).toEqual(['loading', 2])
 })
 
-test('a site that answers again is left as it is', () => {
+test('a site that hangs and then responds again is not reloaded', () => {
   const { group, page } = openSite()
   page.finishLoad()
   page.emit('unresponsive')
@@ -153,7 +153,7 @@ test('a site that answers again is left as it is', () => {
   expect([group.status, page.loaded.length]).toEqual(['ready', 1])
 })
 
-test('when the dragged site is closed the others are live again', () => {
+test('closing the dragged site shows the other sites again', () => {
   const { manager, group, view } = openSite()
   const other = manager.findBySourceId('yandex')!
   dragStart(manager, 'google')
@@ -164,7 +164,7 @@ test('when the dragged site is closed the others are live again', () => {
   expect(manager).toMatchObject({ draggingSourceId: null, liftedSourceId: null, activeSourceId: 'yandex' })
 })
 
-test('sites come back in the opposite order of their closing, as long as there are any', () => {
+test('restoring a closed site that is open again opens no second pane, and without closed sites does nothing', () => {
   const { manager, order } = openSite()
   close(manager, 'google')
   createPaneViews(manager, 'google', manager.layout!.panes[0]!, 'Google', 'opened anew')
@@ -172,7 +172,7 @@ test('sites come back in the opposite order of their closing, as long as there a
   expect(restoreClosedPane(manager)).toBe(false)
 })
 
-test('a site that an advert has closed comes back where it was, and is asked nothing again', () => {
+test('a site that an advert has closed reopens at its last address, without submitting the question again', () => {
   const { group, page, order } = openSite('kimi')
   page.finishLoad()
   page.address = 'https://kimi.example/chat/7'
@@ -184,7 +184,7 @@ test('a site that an advert has closed comes back where it was, and is asked not
   expect([group.status, order()]).toEqual(['ready', ['yandex', 'kimi']])
 })
 
-test('a file that comes from a site is told with its folder', () => {
+test('after a download from a site, a notice names the folder and the file', () => {
   const { page, window } = openSite()
   page.emit('downloaded', '/home/ada/Downloads/report.pdf')
   expect(window.page.received('nuv:toast')).toEqual(['已保存到 Downloads：report.pdf'])

@@ -5,13 +5,16 @@ import { getDesktop } from '../../main/base/desktop'
 import { dealerDebugLog } from '../debug-log'
 import type { DealerWindowManager, PastedText } from '../workspace/window-manager'
 
-/** A site may put an editor in the place of what was clicked. */
+/** Pause between the click and the paste: a site may replace the clicked element by an editor. */
 const CLICK_SETTLES_MS = 60
 const PASTE_SETTLES_MS = 200
-/** A busy page takes its time, and would get what the clipboard held before. One that hangs must not keep it for good. */
+/**
+ * Longest wait for a page to take the pasted text before the clipboard is restored. A busy page needs time,
+ * and would otherwise get the old contents. A page that hangs must not keep the clipboard for good.
+ */
 const PASTE_PATIENCE_MS = 10_000
 
-/** Pastes the text where the point of the site's page is. False when no field takes it there. */
+/** Pastes the text at a point of the site's page. Resolves to false when there is no text field. */
 export async function pasteIntoPaneBySourceId(
   manager: DealerWindowManager,
   sourceId: DealerSourceId,
@@ -36,7 +39,11 @@ export async function pasteIntoPaneBySourceId(
   }
 }
 
-/** A paragraph within an editor takes no focus itself. Beside all fields the text must not land in the last one. */
+/**
+ * Script that clicks at a point and focuses the field there. A paragraph within an editor can't have the
+ * focus, so the editor gets it. At a point without a field, the last field loses the focus, so that the text
+ * isn't pasted into it.
+ */
 const clickAt = (x: number, y: number) => `{
   const target = document.elementFromPoint(${Math.trunc(x)}, ${Math.trunc(y)})
   const field = target?.closest('[contenteditable]') ?? target
@@ -51,7 +58,7 @@ const clickAt = (x: number, y: number) => `{
 async function pasteText(manager: DealerWindowManager, page: WebPage, text: string): Promise<void> {
   const { clipboard } = getDesktop()
   const { pasted } = manager
-  // Another site may still be taking its text: then what the user had there is known from that.
+  // If the clipboard still holds the text of an earlier paste, restore what the user had before that one.
   const isOurs = pasted !== null && (await clipboard.readText()) === pasted.text
   const before = isOurs ? pasted.before : await clipboard.readAll()
   const lent = { text, before }
@@ -62,7 +69,9 @@ async function pasteText(manager: DealerWindowManager, page: WebPage, text: stri
   isTaken.then(putBackSoon, putBackSoon)
 }
 
-/** Unless a later text lies there, or the user has copied something meanwhile. */
+/**
+ * Restores the user's clipboard, unless another paste has begun or the user has copied something meanwhile.
+ */
 async function putBack(manager: DealerWindowManager, lent: PastedText): Promise<void> {
   if (manager.pasted !== lent) return
   manager.pasted = null

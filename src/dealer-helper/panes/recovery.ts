@@ -1,4 +1,4 @@
-// A site whose process is lost, or that hangs, is loaded again: a few times, with growing pauses.
+// Loads a site again that has crashed or hangs: a few times, with growing pauses.
 import { broadcastDealerPaneSnapshot } from '../drag/pane-snapshots'
 import type { DealerWindowManager } from '../workspace/window-manager'
 import type { DealerPaneGroup } from './pane-group'
@@ -27,7 +27,7 @@ export function schedulePaneRecovery(
   }, delay)
 }
 
-/** It loads or answers again by itself: there is nothing to recover. */
+/** Cancels the recovery of a site that has loaded or responds again, and resets its number of attempts. */
 export function forgetPaneRecovery(group: DealerPaneGroup): void {
   stopPaneRecovery(group)
   group.recoveryAttempt = 0
@@ -39,7 +39,10 @@ export function stopPaneRecovery(group: DealerPaneGroup): void {
   group.postponedRecovery = null
 }
 
-/** To be called when a pane is seen again. */
+/**
+ * Starts a recovery that was postponed while the pane was hidden. Must be called when the pane is visible
+ * again.
+ */
 export function resumePaneRecovery(manager: DealerWindowManager, group: DealerPaneGroup): void {
   const reason = group.postponedRecovery
   group.postponedRecovery = null
@@ -61,13 +64,13 @@ function recoverPane(manager: DealerWindowManager, group: DealerPaneGroup, reaso
     group.destination ?? [page.url(), group.debugUrl ?? ''].find(isSiteAddress) ?? firstAddressOf(group)
   broadcastDealerPaneSnapshot(manager, group.sourceId, null)
   setPaneLoading(manager, group, `recovering:${reason}`)
-  // A load that fails is heard of as an event of the page.
+  // The page's `onLoadFailed` event handles a load that fails.
   page.loadUrl(address).catch(() => {})
 }
 
 export function restorePaneAfterResponsive(manager: DealerWindowManager, group: DealerPaneGroup): void {
   forgetPaneRecovery(group)
-  // Whatever else has happened since counts more.
+  // If something else has happened to the page since, keep that status.
   if (group.debugEvent !== 'unresponsive') return
   const { page } = group.pageView
   if (page.isLoading() || !isSiteAddress(page.url())) setPaneLoading(manager, group, 'responsive')

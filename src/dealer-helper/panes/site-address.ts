@@ -4,12 +4,14 @@ import type { DealerPaneGroup } from './pane-group'
 
 const FIXTURE_ADDRESS = 'dealer://e2e/'
 
-/** An address of the web, or of a page that stands for one in automated runs. */
+/**
+ * Returns whether this is a web address, or the address of a page that replaces a site in automated tests.
+ */
 export function isSiteAddress(url: string): boolean {
   return /^https?:\/\//i.test(url) || (hasFixtureSites() && url.startsWith(FIXTURE_ADDRESS))
 }
 
-/** Where the site answers the pane's question. */
+/** Returns the address at which the site answers the pane's question. */
 export function firstAddressOf({ sourceId, query }: Pick<DealerPaneGroup, 'sourceId' | 'query'>): string {
   if (!hasFixtureSites()) return dealerPaneUrl(sourceId, query)
   return `${FIXTURE_ADDRESS}${encodeURIComponent(sourceId)}?q=${encodeURIComponent(query)}`

@@ -7,7 +7,7 @@ import { DealerWindowManager } from '../workspace/window-manager'
 
 export const WORK_AREA = { x: 0, y: 25, width: 1000, height: 700 }
 
-/** Sites that are ready, side by side on a display that begins below a bar. */
+/** Opens a workspace whose sites are ready, on a display with a bar at the top. */
 export function openSampleWorkspace(...sourceIds: DealerSourceId[]) {
   const desktop = installFakeDesktop()
   desktop.screen.all = [fakeDisplay(1, WORK_AREA)]

@@ -6,7 +6,7 @@ import { sameRect } from './rects'
 import type { DealerWindowManager } from './window-manager'
 
 const TICK_MS = 16
-/** How much of the way that is left a pane goes with each tick. */
+/** Share of the remaining distance that a sliding pane moves with each tick. */
 const SHARE_PER_TICK = 0.28
 
 export function startAnimationLoop(manager: DealerWindowManager): void {
@@ -34,7 +34,10 @@ export function advanceAnimations(manager: DealerWindowManager): void {
   if (!hasMoved) stopAnimationLoop(manager)
 }
 
-/** All panes are in their places: sites may take those of their pictures. False when none was dropped. */
+/**
+ * Ends a drop once all panes are in their places, so that the sites replace their screenshots. Returns false
+ * when no pane was dropped.
+ */
 export function settleLiftedPane(manager: DealerWindowManager): boolean {
   if (!manager.liftedSourceId || manager.draggingSourceId) return false
   manager.liftedSourceId = null

@@ -12,7 +12,7 @@ afterEach(() => {
   vi.useRealTimers()
 })
 
-test('a pane slides to its place, ever slower, and then nothing ticks any more', () => {
+test('a pane slides to its place ever more slowly, and then the animation stops', () => {
   const { manager, group, reports } = openSampleWorkspace('google')
   const pane = group('google')
   const { x } = pane.currentFrameBounds!
@@ -28,7 +28,7 @@ test('a pane slides to its place, ever slower, and then nothing ticks any more',
   expect([reports(), vi.getTimerCount()]).toEqual([14, 0])
 })
 
-test('an enlarged site stands alone until it is made smaller again', () => {
+test('an expanded site hides the others until it is collapsed', () => {
   const { manager, view } = openSampleWorkspace('google', 'chatgpt', 'gemini')
   const shown = () => manager.groups.map(({ sourceId }) => view(sourceId).isShown)
   expand(manager, 'chatgpt')
@@ -42,7 +42,7 @@ test('an enlarged site stands alone until it is made smaller again', () => {
   expect(shown()).toEqual([true, true, true])
 })
 
-test('sites come back when panes jump to their places while a dropped one is still on its way', async () => {
+test('sites replace their screenshots when another layout ends the slide of a dropped pane', async () => {
   const { manager, group, view } = openSampleWorkspace('google', 'chatgpt')
   manager.liftedSourceId = 'google'
   beginDragFreeze(manager)
@@ -58,7 +58,7 @@ test('sites come back when panes jump to their places while a dropped one is sti
   expect(view('google').isShown).toBe(true)
 })
 
-test('the workspace follows its window to another display, and stays where nothing has changed', () => {
+test('the workspace follows its window to another display, and reports nothing if nothing has changed', () => {
   const { manager, window, view, reports } = openSampleWorkspace('google')
   reconcileToCurrentDisplay(manager)
   expect(reports()).toBe(0)

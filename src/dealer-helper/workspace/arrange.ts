@@ -1,4 +1,4 @@
-// Everything that gives the panes other places: panes that come and go, one that is enlarged, another display.
+// Gives the panes new positions when panes open or close, one is expanded, or the display changes.
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import { applyPaneBounds } from '../panes/pane-bounds'
 import { setActivePane } from '../panes/pane-focus'
@@ -25,7 +25,8 @@ export function refreshWorkspaceLayout(manager: DealerWindowManager, snapCurrent
   }
   if (snapCurrent) {
     stopAnimationLoop(manager)
-    // Nobody else would bring the sites back once the loop stands still.
+    // The animation would have ended the drop. Without it the sites would stay hidden behind their
+    // screenshots.
     settleLiftedPane(manager)
   } else {
     startAnimationLoop(manager)
@@ -58,7 +59,10 @@ export function expand(manager: DealerWindowManager, sourceId: DealerSourceId): 
   setActivePane(manager, sourceId)
 }
 
-/** What is hidden takes no keys: it comes in the place of the one that is enlarged. */
+/**
+ * Gives a site the keyboard focus. If another site is expanded, expands this one in its place, since a hidden
+ * site can't have the focus.
+ */
 export function turnToPane(manager: DealerWindowManager, sourceId: DealerSourceId): void {
   if (manager.expandedSourceId) expand(manager, sourceId)
   else setActivePane(manager, sourceId)
@@ -75,7 +79,7 @@ export function reconcileToCurrentDisplay(manager: DealerWindowManager): void {
   if (!isInPlace) reflowWindows(manager)
 }
 
-/** Once the events that the window has now are over. */
+/** Fits the workspace to its display, after the window's current events are handled. */
 export function scheduleDisplayReconcile(manager: DealerWindowManager): void {
   manager.displayReconcileTimer ??= setTimeout(() => {
     manager.displayReconcileTimer = null

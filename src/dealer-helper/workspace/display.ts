@@ -4,13 +4,13 @@ import type { Rectangle } from '#shared/geometry'
 import { getDesktop } from '../../main/base/desktop'
 import type { DealerWindowManager } from './window-manager'
 
-/** The display without the bars of the desktop. */
+/** Returns the area of the workspace's display without the bars of the desktop. */
 export function resolveWorkspaceWorkArea({ shellWindow }: DealerWindowManager): Rectangle {
   const bounds = shellWindow && !shellWindow.isDestroyed() ? shellWindow.bounds() : null
   return displayOf(bounds).workArea
 }
 
-/** How many pixels of the display make one of the page. */
+/** Returns how many pixels of the display one pixel of a page takes. */
 export function resolveWorkspaceDisplayScaleFactor({ layout, shellWindow }: DealerWindowManager): number {
   const { scaleFactor } = displayOf(layout?.bounds ?? shellWindow?.bounds() ?? null)
   return Number.isFinite(scaleFactor) && scaleFactor > 0 ? scaleFactor : 1

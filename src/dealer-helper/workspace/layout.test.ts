@@ -32,7 +32,7 @@ test.each([
   expect([headerBounds.height, contentBounds.y, contentBounds.height]).toEqual([64, 89, 636])
 })
 
-test('an enlarged pane has the room of all', () => {
+test('an expanded pane fills the whole area', () => {
   const { panes } = computeWorkspaceLayout(bounds, ids, 'gemini')
   expect(panes.map(({ sourceId, frameBounds }) => [sourceId, frameBounds])).toEqual([
     ['gemini', { x: 24, y: 105, width: 952, height: 592 }],

@@ -1,8 +1,9 @@
-// Where everything stands in the workspace. Sites stand side by side under a header; one that is enlarged stands alone.
+// Computes where everything is in the workspace: the sites side by side under a header, or a single expanded
+// site.
 import type { Rectangle } from '#shared/geometry'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 
-/** In pixels of the page. */
+/** Sizes and distances in the workspace, in pixels of the page. */
 export const WORKSPACE_LAYOUT_METRICS = {
   headerHeight: 64,
   insetX: 24,
@@ -20,7 +21,7 @@ export interface PaneLayout {
   contentBounds: Rectangle
 }
 
-/** In the coordinates of the area that it was made for: those of the screen. */
+/** Positions in the workspace, in screen coordinates. */
 export interface WorkspaceLayout {
   bounds: Rectangle
   headerBounds: Rectangle

@@ -35,7 +35,7 @@ afterEach(() => {
 
 const sources = (...ids: DealerSourceId[]) => ids.map((id, order) => ({ id, enabled: true, order }))
 
-test('sites stand in their order, each with its own words where it has some', () => {
+test('sites open in their order, each with its own query if it has one', () => {
   const [google, kimi, zhihu] = sources('google', 'kimi', 'zhihu')
   openWindows(manager, 'tea', [zhihu!, google!, kimi!], { google: ' green tea ' })
   expect(manager.groups.map(({ sourceId, query }) => [sourceId, query])).toEqual([
@@ -46,7 +46,7 @@ test('sites stand in their order, each with its own words where it has some', ()
   expect(manager.getState()).toMatchObject({ active: true, activeSourceId: 'google', query: 'tea' })
 })
 
-test('the next question keeps the window and the sites that it is for, too', async () => {
+test('the next question keeps the window and the sites that get this question, too', async () => {
   openWindows(manager, 'tea', sources('google', 'kimi', 'yandex'))
   const pageOf = (sourceId: DealerSourceId) => manager.findBySourceId(sourceId)!.pageView.page as FakeWebPage
   const [window] = desktop.windows.all()
@@ -76,7 +76,7 @@ test('the next question keeps the window and the sites that it is for, too', asy
   expect(panes).toHaveLength(3)
 })
 
-test('where the window itself is lost, the next question gets another one before the helper could end', () => {
+test('if the window has crashed, the next question opens another before closing it, so that the helper keeps running', () => {
   openWindows(manager, 'tea', sources('google', 'kimi'))
   const [first] = desktop.windows.all()
   const openWindowsAtClose = vi.fn()
@@ -90,7 +90,7 @@ test('where the window itself is lost, the next question gets another one before
   expect([desktop.windows.all(), manager.getState().active, reported.at(-1)]).toEqual([[], false, false])
 })
 
-test('a window that goes by itself leaves nothing behind', () => {
+test('a window that closes by itself takes its sites and timers with it', () => {
   openWindows(manager, 'tea', sources('google', 'kimi'))
   const pages = manager.groups.map(({ pageView }) => pageView.page)
   reported.length = 0
@@ -98,7 +98,7 @@ test('a window that goes by itself leaves nothing behind', () => {
   expect([reported, pages.every(page => page.isDestroyed()), vi.getTimerCount()]).toEqual([[false], true, 0])
 })
 
-test('the page has the newest snapshot when it is loaded, and whoever asked before gets the first', async () => {
+test('the page gets the newest snapshot once it has loaded, and earlier requests get the first one', async () => {
   openWindows(manager, 'tea', sources('google'))
   const asked = awaitLatestSnapshot(manager)
   const { page } = desktop.windows.all()[0]!
@@ -107,7 +107,7 @@ test('the page has the newest snapshot when it is loaded, and whoever asked befo
   expect(page.received('nuv:snapshot')).toEqual([])
   expect(await asked).toBe(snapshot)
   await vi.advanceTimersByTimeAsync(0)
-  // The application knows of no workspace yet.
+  // The application's snapshot doesn't know the workspace yet: the helper adds its state.
   expect(page.received('nuv:snapshot')).toMatchObject([{ state: { dealer: { active: true, query: 'tea' } } }])
   closeAll(manager)
   expect(await awaitLatestSnapshot(manager)).toBe(snapshot)

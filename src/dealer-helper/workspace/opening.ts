@@ -14,7 +14,10 @@ import { computeWorkspaceLayout, type WorkspaceLayout } from './layout'
 import { createShellWindow, releaseWorkspace } from './shell-window'
 import type { DealerWindowManager } from './window-manager'
 
-/** Takes the place of whatever is open. Windows take seconds to open: those that can stay are led to the new question. */
+/**
+ * Opens a question in place of the current one. New views take seconds to open, so sites that are open
+ * already stay and load the new question.
+ */
 export function openWindows(
   manager: DealerWindowManager,
   query: string,
@@ -38,12 +41,12 @@ export function openWindows(
   if (staysOpen) manager.shellWindow!.show()
   else createShellWindow(manager, workArea)
   askSites(manager, layout)
-  // After the sites, which open one after the other.
+  // Prepares the menu after the sites, since the browser opens one page after the other.
   if (!staysOpen) getDesktop().menus.preparePopUp(manager.shellWindow!)
   refreshWorkspaceLayout(manager, true)
   focusActivePane(manager)
   manager.emitDidChange()
-  // Not before: the helper ends with its last window.
+  // Destroys the old window last: the helper ends when it has no window left.
   formerWindow?.destroy()
 }
 
@@ -56,7 +59,9 @@ function canStayOpen({ isOpen, shellWindow, overlayView }: DealerWindowManager):
   return isOpen && !shellWindow?.page.isCrashed() && !overlayView?.page.isCrashed()
 }
 
-/** What they have in hand, enlarged or closed belongs to the question before. */
+/**
+ * Ends a drag and forgets notices, the expanded site and closed sites: they belong to the previous question.
+ */
 function endWhatUserDoes(manager: DealerWindowManager): void {
   dragCancel(manager)
   setOverlayTooltip(manager, null)

@@ -25,7 +25,7 @@ export function createShellWindow(manager: DealerWindowManager, bounds: Rectangl
     show: false,
     frame: false,
     transparent: true,
-    // Not every desktop can show a window with clear parts.
+    // Not every Linux desktop can show a transparent window.
     backgroundColor: platform === 'unknown' ? WINDOW_BACKGROUND_COLORS[theme] : CLEAR,
     hasShadow: false,
     movable: false,
@@ -76,7 +76,10 @@ function createOverlay(manager: DealerWindowManager, window: AppWindow): void {
     .catch(error => logError('[nuv] dealer overlay load failed', error))
 }
 
-/** Forgets everything about the open question. The window, if there is still one, is left to the caller. */
+/**
+ * Closes all sites and forgets the current question. Returns the window, which the caller has to destroy, or
+ * `null`.
+ */
 export function releaseWorkspace(manager: DealerWindowManager): AppWindow | null {
   const { shellWindow, groups } = manager
   clearDisplayReconcileTimer(manager)

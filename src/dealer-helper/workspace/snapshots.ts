@@ -1,4 +1,4 @@
-// What the application tells the pages of the workspace.
+// Passes the application's snapshots on to the pages of the workspace.
 import type { Page } from '#desktop/contract'
 import { EVENT_CHANNELS } from '#shared/ipc/channels'
 import { stampSnapshotRevision } from '#shared/snapshot/envelope'
@@ -16,7 +16,7 @@ import type { DealerWindowManager } from './window-manager'
 export function sendSnapshot(manager: DealerWindowManager, snapshot: AppSnapshot): void {
   manager.latestSnapshot = snapshot
   const { theme, dealerAdblockEnabled: enabled, dealerAdblockLists: lists } = snapshot.settings
-  // Sites that know a dark style show it.
+  // Sites that have a dark style follow this theme.
   getDesktop().theme.setSource(theme)
   paneAdblock.applyConfig({ enabled, lists })
   syncPaneViewBackgroundColors(manager)
@@ -37,26 +37,27 @@ function sendSnapshotToPage(manager: DealerWindowManager, page: Page, snapshot: 
   sendToWebContents(page, channel, encodeSnapshotFor(page, channel, asOfNow(manager, snapshot)))
 }
 
-/** For a page that asks, with the revision that it has. */
+/** Answers a page that asks for the snapshot. `held` is the revision that the page has already. */
 export async function answerWithSnapshot(
   manager: DealerWindowManager,
   page: Page,
   held = 0,
 ): Promise<SnapshotEnvelope> {
-  // A page asks once it listens.
+  // A page asks for the snapshot once it listens for messages, so the overlay can get its state now.
   if (page === manager.overlayView?.page) takeLoadedOverlay(manager)
   const snapshot = asOfNow(manager, await awaitLatestSnapshot(manager))
   return encodeSnapshotFor(page, EVENT_CHANNELS.snapshot, snapshot, { held })
 }
 
 /**
- * What the application knows of the workspace it was told from here: by then sites may stand elsewhere. And a page takes
- * a snapshot for news only when its revision is higher, and may have missed the one that it asks for.
+ * Adds the current state of the workspace to a snapshot. The application's copy of it came from the helper
+ * and may be outdated. The snapshot also gets a new revision: pages ignore a revision that isn't higher, even
+ * if they have missed that snapshot.
  */
 const asOfNow = (manager: DealerWindowManager, snapshot: AppSnapshot) =>
   stampSnapshotRevision({ ...snapshot, dealer: manager.getState() })
 
-/** Waits for the first one. */
+/** Resolves to the latest snapshot, or to the first one when it arrives. */
 export async function awaitLatestSnapshot(manager: DealerWindowManager): Promise<AppSnapshot> {
   return manager.latestSnapshot ?? new Promise(resolve => manager.snapshotResolvers.push(resolve))
 }

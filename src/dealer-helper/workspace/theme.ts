@@ -1,7 +1,7 @@
 import { type ResolvedTheme, resolveTheme } from '../../main/base/windows/appearance'
 import type { DealerWindowManager } from './window-manager'
 
-/** What is seen of a site until it has painted something. */
+/** Background colours of a site until its page has painted. */
 const PANE_BACKGROUND_COLORS: Record<ResolvedTheme, string> = { light: '#ffffff', dark: '#1c1e24' }
 
 export function getResolvedRendererTheme({ latestSnapshot, options }: DealerWindowManager): ResolvedTheme {

@@ -26,12 +26,12 @@ export interface DealerWindowManagerOptions {
   shellEntryUrl: string
   overlayEntryUrl: string
   iconPath: string
-  /** Until a snapshot says it. */
+  /** Theme until the first snapshot arrives. */
   firstTheme: ResolvedTheme
-  /** The state is another one: whoever follows it reads it anew. */
+  /** Called when the state of the workspace has changed. The listener reads it by `getState`. */
   onDidChange(): void
   onSendSelectionToNotes(selection: DealerSelectionPayload): void
-  /** Keys of a site, or of the workspace's own page where there is no site. */
+  /** Called for a key pressed in a site, or in the workspace's own page when `sourceId` is `null`. */
   onKey(sourceId: DealerSourceId | null, event: CancellableEvent, input: KeyInput): void
   onMenuWanted(group: DealerPaneGroup, target: MenuTarget): void
 }
@@ -45,33 +45,34 @@ export interface RecentlyClosedPane {
   index: number
 }
 
-/** It lies on the clipboard until a site has taken it. */
+/** Text that lies on the clipboard until a site has pasted it. */
 export interface PastedText {
   text: string
-  /** What the user had there. */
+  /** What the user had on the clipboard, to be restored. */
   before: ClipboardContents
 }
 
 /**
- * The workspace: one window with live sites in it. What can be done with it stands in the files beside this one and in
- * the folders `panes`, `drag` and `overlay`, each a function that is given the manager.
+ * State of the workspace: one window with live sites in it. The functions that change it are in the files
+ * beside this one and in the folders `panes`, `drag` and `overlay`. Each takes the manager as its first
+ * argument.
  */
 export class DealerWindowManager {
   readonly options: DealerWindowManagerOptions
 
   shellWindow: AppWindow | null = null
-  /** The workspace's page can take snapshots. */
+  /** True once the workspace's page has loaded and can receive snapshots. */
   shellLoaded = false
   latestSnapshot: AppSnapshot | null = null
-  /** They wait for the first one. */
+  /** Resolve the promises of requests that wait for the first snapshot. */
   snapshotResolvers: ((snapshot: AppSnapshot) => void)[] = []
 
   query = ''
   queryOverrides: DealerQueryOverrides = {}
   layout: WorkspaceLayout | null = null
-  /** From left to right. */
+  /** Open panes from left to right. */
   groups: DealerPaneGroup[] = []
-  /** Oldest first. */
+  /** Closed panes that can be reopened, oldest first. */
   recentlyClosedPanes: RecentlyClosedPane[] = []
 
   expandedSourceId: DealerSourceId | null = null
@@ -85,16 +86,16 @@ export class DealerWindowManager {
   readonly drag = new PaneDragState()
   pasted: PastedText | null = null
 
-  /** Above all sites; it shows what the workspace's page can't show there. */
+  /** View above all sites for tooltips and notices, which the workspace's page can't show there. */
   overlayView: View | null = null
-  /** Its page draws what it is told. */
+  /** True once the overlay's page can receive messages. */
   overlayLoaded = false
   overlay = new OverlayContent()
   lastAppliedOverlayBounds: Rectangle | null = null
-  /** What its page knows. */
+  /** State that the overlay's page has received, as JSON. */
   lastBroadcastedOverlayPayloadJson = ''
 
-  /** Work that the windows were given, for measurements of drags. */
+  /** Number of changes to the position and order of views, for the measurements of drags. */
   readonly nativeOpCounters = { pageBoundsWrites: 0, nativeRestacks: 0, overlayBoundsWrites: 0 }
 
   #reportTimer: Timer | null = null
@@ -104,7 +105,7 @@ export class DealerWindowManager {
     this.options = options
   }
 
-  /** No site is open any more. The pages' last snapshot stays, for the workspace that comes next. */
+  /** Resets the state when the workspace is closed. The last snapshot stays for the next workspace. */
   forgetWorkspace(): void {
     this.shellWindow = null
     this.shellLoaded = false
@@ -132,12 +133,12 @@ export class DealerWindowManager {
     return this.queryOverrides[sourceId]?.trim() || this.query
   }
 
-  /** Sites can be shown, moved and closed. */
+  /** Whether the workspace's window is open and has sites. */
   get isOpen(): boolean {
     return !!this.shellWindow && !this.shellWindow.isDestroyed() && this.groups.length > 0
   }
 
-  /** After every change of a pane's frame. */
+  /** Updates the layout of a pane. Must be called after every change of its frame. */
   syncGroupLayout(group: DealerPaneGroup): void {
     const { sourceId, currentFrameBounds: frame, visible } = group
     const hasPlace = this.layout && frame && visible
@@ -174,7 +175,7 @@ export class DealerWindowManager {
     })
   }
 
-  /** Where the site's page really is within the window; null when nobody knows. */
+  /** Returns where the site's view really is within the window. `null` when its page is destroyed. */
   readPageBoundsLive({ pageView }: DealerPaneGroup): Rectangle | null {
     return pageView.page.isDestroyed() ? null : pageView.bounds()
   }
@@ -186,7 +187,7 @@ export class DealerWindowManager {
     this.options.onDidChange()
   }
 
-  /** For what follows the pointer: no more often than the pages can follow. */
+  /** Reports a change at most every REPORT_SPACING_MS, for changes that follow the pointer. */
   scheduleEmitDidChange(): void {
     const sinceLast = Date.now() - this.#reportedAt
     this.#reportTimer ??= setTimeout(() => this.emitDidChange(), Math.max(0, REPORT_SPACING_MS - sinceLast))
