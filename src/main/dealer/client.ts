@@ -9,14 +9,14 @@ import { mainState } from '../base/state'
 import type { DealerProcessManager } from './helper/process-manager'
 import { snapshotForDealerHelper } from './helper-snapshot'
 
-/** A place within the page of a site. */
+/** Point within the page of a site. */
 export interface PanePoint {
   sourceId: DealerSourceId
   pageX: number
   pageY: number
 }
 
-/** What the application says to the workspace of outside sites. */
+/** Sends commands to the helper process, which shows the workspace of outside sites. */
 export class DealerClient {
   readonly #helper: Pick<DealerProcessManager, 'prepare' | 'sendCommand' | 'sendCommandAwaitReply'>
 
@@ -28,7 +28,10 @@ export class DealerClient {
     this.#helper.prepare()
   }
 
-  /** Starts the helper when it has to. False when the command could not be sent. */
+  /**
+   * Sends a command to the helper. Only `open-windows` starts the helper if it isn't running. Resolves to
+   * false when the command failed.
+   */
   async postDealerCommand(command: DealerCommand): Promise<boolean> {
     try {
       await this.#helper.sendCommand(command)
@@ -40,7 +43,7 @@ export class DealerClient {
     }
   }
 
-  /** For a workspace that is open; without one nothing is sent. */
+  /** Sends a command if the workspace is open. Returns whether it is open. */
   sendDealerCommand(command: DealerCommand): boolean {
     const { active } = mainState.dealerState
     if (active) void this.postDealerCommand(command)
@@ -55,7 +58,9 @@ export class DealerClient {
     if (mainState.dealerState.active) void this.postDealerCommand(snapshotCommand(snapshot))
   }
 
-  /** For a new helper: its windows open in the user's theme and language. */
+  /**
+   * Returns the first commands for a new helper, so that its windows open in the user's theme and language.
+   */
   introduction(): DealerCommand[] {
     const { lastBroadcastedSnapshot: snapshot } = mainState
     return snapshot ? [snapshotCommand(snapshot)] : []
@@ -79,7 +84,10 @@ const snapshotCommand = (snapshot: AppSnapshot): DealerCommand => ({
   snapshot: snapshotForDealerHelper(snapshot),
 })
 
-/** Takes over what the workspace tells of itself. The stress test is run here and known here only. */
+/**
+ * Stores the workspace's state as the helper reports it. The state of the stress test stays, since the test
+ * runs in this process and the helper doesn't know it.
+ */
 export function setDealerState(state: DealerState): void {
   mainState.dealerState = { ...state, stress: mainState.dealerState.stress }
 }
@@ -88,7 +96,10 @@ export function resetDealerState(): void {
   setDealerState(dealerStateSchema.parse({}))
 }
 
-/** The site that is shown at this point of the screen, if there is one. */
+/**
+ * Returns the point in the page of the site that is visible at this point of the screen, or `null` if there
+ * is no site.
+ */
 export function findDealerPaneAtScreenPoint({ x, y }: Point): PanePoint | null {
   for (const { sourceId, visible, screenBounds } of mainState.dealerState.panes) {
     if (!visible || !screenBounds) continue

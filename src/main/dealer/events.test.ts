@@ -60,7 +60,7 @@ beforeEach(() => {
 })
 const open = () => events.handleDealerHelperEvent({ kind: 'state-changed', state: workspace })
 
-test('the workspace is as the helper tells it, and gone with the helper', async () => {
+test('the state of the workspace follows the helper, and is reset when the helper exits', async () => {
   expect(client.sendDealerCommand({ kind: 'collapse' })).toBe(false)
   mainState.dealerState.stress.iteration = 7
   open()
@@ -75,7 +75,7 @@ test('the workspace is as the helper tells it, and gone with the helper', async 
   await vi.waitFor(() => expect(broadcastSessionSnapshot).toHaveBeenCalledOnce())
 })
 
-test('a simulated drag has the answer with its own id', async () => {
+test('each simulated drag gets the answer with its own id', async () => {
   const ids: string[] = []
   const ask = () => drags.ask(id => ids.push(id) > 0)
   const asked = [ask(), ask()]
@@ -86,7 +86,7 @@ test('a simulated drag has the answer with its own id', async () => {
   expect((await Promise.all(asked)).map(({ appliedMoves }) => appliedMoves)).toEqual([0, 1])
 })
 
-test('a selection becomes a quotation with its source, whatever signs are in it', async () => {
+test('a selection is saved as a quotation with its source, and special characters are escaped', async () => {
   open()
   events.handleDealerHelperEvent({ kind: 'send-to-notes', payload: { ...selection, selectionText: ' \n ' } })
   events.handleDealerHelperEvent({ kind: 'send-to-notes', payload: selection })
@@ -109,12 +109,12 @@ test.each([
     { sourceId: 'baidu', pageX: 0, pageY: 299 },
   ],
   [{ x: 300, y: 350 }, null],
-])('at %o on the screen lies %o', (point, place) => {
+])('the site at %o on the screen is %o', (point, place) => {
   open()
   expect(findDealerPaneAtScreenPoint(point)).toEqual(place)
 })
 
-test('the helper sees nothing of what the user writes and says', () => {
+test('the helper gets nothing that the user has written or said', () => {
   open()
   const settings = { ...sampleSnapshot().settings, systemContacts: { names: ['SECRET'] } as never }
   const activeSession = sampleSession({ selectedText: 'SECRET' })

@@ -21,10 +21,13 @@ interface EventServices {
   simulatedDrags: PendingAnswers<SimulatedDragResult>
 }
 
-/** Sites that slide tell it with every picture. Only the helper's own page shows that, and knows it already. */
+/**
+ * Pause between two snapshots for the pages. While panes slide, the helper reports a new state for every
+ * frame, but only its own page needs that and has it already.
+ */
 const BROADCAST_SPACING_MS = 100
 
-/** What the helper tells, unless somebody waits for it as a reply. */
+/** Handles the events of the helper, except replies to a command. */
 export class DealerEvents {
   readonly #services: EventServices
   #broadcast: NodeJS.Timeout | null = null
@@ -81,7 +84,7 @@ export class DealerEvents {
     }
   }
 
-  /** The helper may have more to tell in the same breath. */
+  /** Sends the pages a snapshot soon, so that one snapshot covers several events of the helper. */
   #broadcastSoon(): void {
     const sinceLast = Date.now() - this.#broadcastAt
     this.#broadcast ??= setTimeout(

@@ -1,7 +1,10 @@
 import { systemContactsSchema } from '#shared/settings/schema'
 import type { AppSnapshot } from '#shared/snapshot/records'
 
-/** What the helper gets of a snapshot: how things look and what it is to block, and nothing that the user has written. */
+/**
+ * Returns the snapshot for the helper. It keeps the theme, the language and what to block, but nothing that
+ * the user has written or said.
+ */
 export function snapshotForDealerHelper(snapshot: AppSnapshot): AppSnapshot {
   const { settings } = snapshot
   return {

@@ -1,5 +1,5 @@
-// Parallel search: one spoken question for several sites at once, in the user's browser or side by side in a workspace
-// of their own, which another process shows.
+// Parallel search, code name "dealer": one spoken question goes to several outside sites at once. They open
+// in the user's browser, or side by side in a workspace that the helper process shows.
 import type { Desktop, DropPoint } from '#desktop/contract'
 import type { AuthorizedClient } from '../backend/authorized-client'
 import type { Serving } from '../base/feature'
@@ -29,7 +29,10 @@ interface DealerServices {
 
 export interface Dealer {
   feature: Serving<'sendDealerCommand'>
-  /** Writes a text into the site at this place of the display, and tells whether it could. Null when none is there. */
+  /**
+   * Pastes a text into the site at this point of the display. Resolves to false when the site didn't take the
+   * text. `null` when there is no site at that point.
+   */
   pasteIntoSite(point: DropPoint, text: string): Promise<boolean> | null
 }
 
@@ -75,7 +78,7 @@ export function createDealer({ desktop, settings, notes, backend }: DealerServic
       requests: { ...requests, ...forDevelopers },
       messages,
       snapshotSent: snapshot => client.sendDealerSnapshot(snapshot),
-      // What the sites were asked belongs to the workspace that has gone.
+      // The demonstration has its own data: close the workspace, whose questions belong to the data before.
       demoModeChanged: () => client.closeDealerWindows(),
       displaysChanged: () => void client.sendDealerCommand({ kind: 'reconcile-display' }),
       stop: () => stress.stopDealerStress(),

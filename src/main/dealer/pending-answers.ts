@@ -1,6 +1,6 @@
 /**
- * Questions that are answered by an event with their id. Each ends once: with its answer, or with `none` when its time
- * is over or nobody is there to answer.
+ * Requests to the helper that are answered by an event with the same id. Each promise resolves once: to the
+ * answer, or to `none` when the request can't be sent, takes too long or is given up.
  */
 export class PendingAnswers<Answer> {
   readonly #name: string
@@ -15,7 +15,7 @@ export class PendingAnswers<Answer> {
     this.#patience = patience
   }
 
-  /** `send` tells whether the question went out. */
+  /** Sends a request by `send`, which returns whether it could be sent, and resolves to the answer. */
   ask(send: (requestId: string) => boolean): Promise<Answer> {
     this.#count += 1
     const requestId = `${this.#name}-${Date.now()}-${this.#count}`

@@ -1,4 +1,5 @@
-// Chat services want a question, search engines want its words: the back end rewrites what was dictated for either.
+// Lets the back end reword a dictated text: as a question for chat services, and as search words for search
+// engines.
 import { z } from 'zod'
 import type { DealerQueryOverrides } from '#shared/dealer/records'
 import { DEALER_SOURCE_REGISTRY, type DealerSourceKind } from '#shared/dealer/sites'
@@ -16,7 +17,10 @@ const DEALER_QUERY_TRANSFORM_TIMEOUT_MS = 2_500
 
 const transformReplySchema = z.object({ text: z.string() })
 
-/** Sites that are missing in the answer are asked in the user's own words. It never takes long. */
+/**
+ * Resolves to the reworded text for each site, within DEALER_QUERY_TRANSFORM_TIMEOUT_MS. A site that is
+ * missing in the result gets the user's own words.
+ */
 export async function transformDealerQueries(
   client: Pick<AuthorizedClient, 'request'>,
   query: string,
@@ -38,7 +42,7 @@ export async function transformDealerQueries(
     }
   })
   await endsWithin(DEALER_QUERY_TRANSFORM_TIMEOUT_MS, Promise.all(rewriting))
-  // What still comes is too late.
+  // A copy, so that answers that arrive too late can't change the result.
   return { ...overrides }
 }
 

@@ -13,9 +13,9 @@ interface RequestServices {
   settings: Pick<SettingsStore, 'read'>
 }
 
-/** For the application's own pages. Those of the workspace ask the helper, which shows them. */
+/** Answers requests of the application's own pages. The helper answers those of the workspace's pages. */
 export function dealerRequests({ client, search, settings }: RequestServices): PageHandlers {
-  /** What makes no sense to the helper is left out. */
+  /** Sends a command to the helper, unless the command is invalid. */
   const send = (command: DealerCommand) => {
     const { data } = dealerCommandSchema.safeParse(command)
     if (data) client.sendDealerCommand(data)

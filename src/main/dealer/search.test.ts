@@ -43,7 +43,7 @@ const backend = {
   },
 }
 
-/** Somebody has dictated this with the key of the search. */
+/** Searches for a dictated text. `isKept` tells whether the text was stored in the history. */
 async function search(text = SPOKEN, isCurrent = () => true): Promise<{ isKept: boolean }> {
   const keepInHistory = vi.fn(async () => {})
   const services = {
@@ -68,7 +68,7 @@ async function search(text = SPOKEN, isCurrent = () => true): Promise<{ isKept: 
 const choose = (...ids: DealerSourceId[]) => ids.map((id, order) => ({ id, order, enabled: true }))
 const notice = () => mainState.hudNotice?.message
 
-test('each kind of site is asked in its own words, in one request', async () => {
+test('chats and search engines each get their own wording, by one request for each kind', async () => {
   settings.dealerSources = choose('google', 'chatgpt', 'baidu')
   expect(await search()).toEqual({ isKept: false })
   expect(asked).toMatchObject([
@@ -80,7 +80,7 @@ test('each kind of site is asked in its own words, in one request', async () => 
   expect(sent).toEqual([{ kind: 'open-windows', query: SPOKEN, sources, queryOverrides }])
 })
 
-test('the own words serve where the back end has none, and nobody waits for it long', async () => {
+test('the dictated words are searched if the back end fails or takes longer than 2.5 seconds', async () => {
   settings.dealerSources = choose('google', 'chatgpt')
   answers = { ai: new Error('busy') }
   vi.useFakeTimers()
@@ -111,14 +111,14 @@ test.each([
   expect(notice()).toBe('Opened 2 sources in your browser')
 })
 
-test('who says nothing is told so, and a question overtaken by the next dictation opens nothing', async () => {
+test('an empty dictation shows a notice, and a search that another dictation replaces opens nothing', async () => {
   expect(await search('')).toEqual({ isKept: false })
   expect(notice()).toBe('No words were heard, so nothing was searched.')
   expect(await search(SPOKEN, () => false)).toEqual({ isKept: true })
   expect([sent, notice()]).toEqual([[], undefined])
 })
 
-test('Escape gives a search up as long as the HUD says that it is under way', async () => {
+test('Escape cancels a search while the HUD shows that it is running', async () => {
   settings.dealerSources = choose('google')
   answers = {}
   vi.useFakeTimers()
@@ -132,7 +132,7 @@ test('Escape gives a search up as long as the HUD says that it is under way', as
   expect([sent, noticedWork()]).toEqual([[], null])
 })
 
-test('Escape keeps the question in the history, as the HUD says, also while the browser starts', async () => {
+test('a search that is cancelled while the browser starts is stored in the history', async () => {
   settings.dealerOpenMode = 'browser'
   desktop.outside.openUrl = async () => void noticedWork()!.giveUp()
   expect(await search()).toEqual({ isKept: true })
@@ -153,16 +153,19 @@ test.each([
     },
     'Your browser could not be opened.',
   ],
-])('the question stays in the history when %s, and the user hears why', async (_, spoil, message) => {
-  spoil()
-  expect(await search()).toEqual({ isKept: true })
-  expect(mainState.hudNotice).toMatchObject({
-    message: expect.stringContaining(message),
-    wordsIn: 'history',
-  })
-})
+])(
+  'if %s, the question is stored in the history and a notice gives the reason',
+  async (_, spoil, message) => {
+    spoil()
+    expect(await search()).toEqual({ isKept: true })
+    expect(mainState.hudNotice).toMatchObject({
+      message: expect.stringContaining(message),
+      wordsIn: 'history',
+    })
+  },
+)
 
-test('of more than five sites the first ones open', async () => {
+test('if more than five sites are switched on, the first five open', async () => {
   settings.dealerSources = choose('google', 'chatgpt', 'baidu', 'kimi', 'qwen', 'sogou').reverse()
   await search()
   expect(sent[0]).toMatchObject({ sources: choose('google', 'chatgpt', 'baidu', 'kimi', 'qwen') })

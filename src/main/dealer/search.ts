@@ -33,7 +33,7 @@ export class DealerSearch {
     this.#services = services
   }
 
-  /** What the user said becomes the question; the history has it only when it comes to none. */
+  /** Searches for a dictated text. The text is stored in the history only if the search doesn't open. */
   async searchFor(dictated: DictatedText): Promise<void> {
     if (!dictated.text) {
       showNoticeInHud({ kind: 'info', message: mt('没有识别到内容，无法搜索') })
@@ -65,7 +65,10 @@ export class DealerSearch {
     return this.openDealerWindows(text, settings, overrides, givenUp)
   }
 
-  /** False when the workspace can't be opened, which the user is told. */
+  /**
+   * Opens the sites in the workspace. Resolves to false when that fails, which a notice tells the user, or
+   * when the user cancels.
+   */
   async openDealerWindows(
     query: string,
     settings: Pick<UserSettings, 'dealerSources'>,
@@ -87,14 +90,14 @@ export class DealerSearch {
     const hasOverrides = Object.keys(queryOverrides).length > 0
     const command = { kind: 'open-windows', query, sources, ...(hasOverrides && { queryOverrides }) } as const
     const isOpen = await this.#services.client.postDealerCommand(command)
-    // It may have been there a moment before that.
+    // The user can cancel in the moment in which the workspace opens.
     if (givenUp?.aborted) return false
     if (isOpen) return true
     showNoticeGlobally({ kind: 'error', message: mt('无法打开并行搜索') }, NOTICE_MS.searchFailed)
     return false
   }
 
-  /** In the user's own browser. Gives the number of sites that were opened. */
+  /** Opens the sites in the user's own browser. Resolves to the number of sites that were opened. */
   async openDealerSourcesInBrowser(
     query: string,
     settings: UserSettings,

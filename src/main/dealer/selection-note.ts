@@ -4,7 +4,10 @@ import { escapeHtml } from '#shared/escape-html'
 import type { NoteEntry } from '#shared/notes/records'
 import { mt } from '../base/language'
 
-/** What was selected in a site, as a quotation with its source. Null when nothing is selected. */
+/**
+ * Turns a text selected in a site into a note: a quotation with its source. `null` when the selection is
+ * empty.
+ */
 export function noteOfSelection({
   selectionText,
   sourceTitle,

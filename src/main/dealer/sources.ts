@@ -11,7 +11,7 @@ export function enabledSourcesInOrder(sources: readonly DealerSearchSource[]): D
   return sources.filter(({ enabled }) => enabled).sort((one, other) => one.order - other.order)
 }
 
-/** Where the next question goes. */
+/** Returns the sites that get the next question, either in the browser or in the workspace. */
 export function sourcesForOpenMode(settings: SourceSettings): DealerSearchSource[] {
   const { dealerOpenMode, dealerSources, dealerBrowserSources } = settings
   const sources =

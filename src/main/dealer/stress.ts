@@ -1,4 +1,4 @@
-// A test for developers: the workspace opens with a new question again and again.
+// A stress test for developers: it opens the workspace with a new question again and again.
 import {
   type DealerStressConfig,
   type DealerStressState,
@@ -33,7 +33,7 @@ export class DealerStress {
     void this.runDealerStressIteration()
   }
 
-  /** An iteration under way comes to its end. */
+  /** Stops the test. An iteration that is already running is still completed. */
   stopDealerStress(): void {
     if (!stress().enabled) return
     clearTimeout(this.#timer)
@@ -56,7 +56,10 @@ export class DealerStress {
     if (nextRunAt) this.#timer = setTimeout(() => this.runDealerStressIteration(), stress().intervalMs)
   }
 
-  /** Gives what went wrong. */
+  /**
+   * Closes the workspace and opens it with a new question. Resolves to an error message, or to `null` on
+   * success.
+   */
   async #reopen(query: string): Promise<string | null> {
     const { client, search, settings } = this.#services
     const current = await settings.read().catch(() => DEFAULT_SETTINGS)

@@ -1,12 +1,12 @@
 import type { Rectangle } from '../geometry'
 import type { DealerSourceId } from '../settings/vocabulary'
 
-// What the dealer's workspace page asks the overlay above the outside sites to show.
+// What the workspace's page asks the overlay above the outside sites to show.
 
 export interface DealerTooltipRequest {
   bubbleRect: Rectangle
   content: string
-  /** The names of the keys. */
+  /** Names of the shortcut's keys. */
   shortcut: string[]
 }
 
@@ -15,7 +15,7 @@ export interface DealerOverlayNotice {
   content: string
 }
 
-// What the overlay page draws, in its own coordinates.
+// What the overlay's page draws, in its own coordinates.
 
 export type PaneNoticeTone = 'info' | 'recovery' | 'error'
 
@@ -45,7 +45,7 @@ export interface DealerOverlayState {
   }[]
 }
 
-/** A picture that stands in for a pane during a drag; null drops it. */
+/** Screenshot that replaces a site while panes are dragged. `dataUrl` is `null` to remove it. */
 export interface DealerPaneSnapshotMessage {
   sourceId: DealerSourceId
   dataUrl: string | null

@@ -1,4 +1,7 @@
-/** By what an outside site's elements are known, for the filters that name elements to hide. */
+/**
+ * Classes, links and ids of the elements in an outside site. The content filters look up by them which
+ * elements to hide.
+ */
 export interface PageFeatures {
   classes: string[]
   hrefs: string[]

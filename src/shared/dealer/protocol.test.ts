@@ -2,7 +2,7 @@ import { expect, test, vi } from 'vitest'
 import { sampleSnapshot } from '../../main/base/testing/sample-snapshot'
 import { DealerLineDecoder, dealerCommandSchema, encodeDealerEnvelope, toDealerSocketPath } from './protocol'
 
-test('what was sent arrives whole and in order, wherever it was cut, and a line that makes no sense harms no other', () => {
+test('messages arrive whole and in order wherever the stream is cut, and an invalid line affects no other', () => {
   const warn = vi.fn()
   const lines = [
     encodeDealerEnvelope({ kind: 'shell-toast', message: '两\n行' }, 'req-1'),
@@ -35,6 +35,6 @@ test.each([
   ['C:\\Users\\me\\dealer.sock', 'win32', '\\\\.\\pipe\\C__Users_me_dealer.sock'],
   ['\\\\.\\pipe\\mine', 'win32', '\\\\.\\pipe\\mine'],
   ['/home/me/dealer.sock', 'linux', '/home/me/dealer.sock'],
-])('the address %s is on %s %s', (address, platform, path) =>
+])('the socket path for %s on %s is %s', (address, platform, path) =>
   expect(toDealerSocketPath(address, platform)).toBe(path),
 )

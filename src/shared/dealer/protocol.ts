@@ -1,4 +1,5 @@
-// What the application and its helper for outside sites say to each other: one JSON envelope a line.
+// Protocol between the application and the helper process of the parallel search: one JSON envelope a line,
+// with a command for the helper or an event for the application.
 import { z } from 'zod'
 import { pointSchema, rectangleSchema } from '../geometry'
 import { dealerSearchSourceSchema, dealerSourceIdSchema } from '../settings/schema'
@@ -16,7 +17,7 @@ export const DEALER_PROTOCOL_VERSION = 2
 const countSchema = z.int().nonnegative()
 const sourceId = dealerSourceIdSchema
 
-/** A selection of a site, on its way to the notes. */
+/** Text selected in a site that the user sends to the notes. */
 export const dealerSelectionPayloadSchema = z.object({
   sourceId,
   selectionText: z.string(),
@@ -54,7 +55,7 @@ export const dealerCommandSchema = z.discriminatedUnion('kind', [
   ofSource('close'),
   z.object({
     kind: z.literal('snapshot'),
-    // The helper's pages are to see in which order snapshots were made.
+    // The revision shows the helper's pages in which order snapshots were made.
     snapshot: appSnapshotSchema.extend({ __nuvSnapshotRevision: z.int().positive().optional() }),
   }),
   ofSource('drag-prepare'),
@@ -94,7 +95,7 @@ export const dealerEventSchema = z.discriminatedUnion('kind', [
   z.object({ kind: z.literal('ready'), pid: z.number(), protocolVersion: z.number() }),
   bare('pong'),
   z.object({ kind: z.literal('state-changed'), state: dealerStateSchema }),
-  /** The last window is closed, and the helper about to end. */
+  /** The last window is closed, and the helper is about to end. */
   bare('windows-closed'),
   z.object({ kind: z.literal('send-to-notes'), payload: dealerSelectionPayloadSchema }),
   z.object({ kind: z.literal('paste-into-pane-result'), success: z.boolean() }),
@@ -114,18 +115,23 @@ export type DealerEvent = z.infer<typeof dealerEventSchema>
 
 const dealerEnvelopeSchema = z.object({
   protocolVersion: z.literal(DEALER_PROTOCOL_VERSION),
-  /** Of a command that wants a reply, and of that reply. */
+  /** Id of a command that expects a reply. The reply has the same id. */
   id: z.string().optional(),
   payload: z.looseObject({}),
 })
-/** The payload is still to be checked: as a command by the helper, as an event by the application. */
+/**
+ * Envelope whose payload isn't validated yet: the helper parses it as a command, the application as an event.
+ */
 export type DealerEnvelope = z.infer<typeof dealerEnvelopeSchema>
 
 export function encodeDealerEnvelope(payload: DealerCommand | DealerEvent, id?: string): string {
   return `${JSON.stringify({ protocolVersion: DEALER_PROTOCOL_VERSION, id, payload })}\n`
 }
 
-/** For one connection. Its chunks are text: a socket with an encoding joins the bytes of a character itself. */
+/**
+ * Decodes the messages of one connection. Takes text: the socket needs an encoding, so that a character split
+ * between two chunks is put together.
+ */
 export class DealerLineDecoder {
   #unfinished = ''
 
@@ -149,7 +155,10 @@ export class DealerLineDecoder {
 
 const PIPE_PREFIX = '\\\\.\\pipe\\'
 
-/** Both ends use it: Windows has pipes with names of their own in place of socket files. */
+/**
+ * Returns the path of the socket for both processes. On Windows it is a named pipe, since there are no socket
+ * files.
+ */
 export function toDealerSocketPath(address: string, platform: string): string {
   if (platform !== 'win32' || address.startsWith(PIPE_PREFIX)) return address
   return PIPE_PREFIX + address.replaceAll(/[\\/:]/g, '_')

@@ -6,7 +6,7 @@ test.each<[string, z.ZodType, unknown, unknown]>([
   ['a stress interval', dealerStressConfigSchema, { intervalMs: 60_000 }, { intervalMs: 999 }],
   ['a stress prefix', dealerStressConfigSchema, { queryPrefix: 'q' }, { queryPrefix: '  ' }],
   ['a text for a site', dealerQueryOverridesSchema, { google: 'a' }, { google: ' ' }],
-])('%s that makes sense passes, another not', (_, schema, good, bad) =>
+])('%s is accepted when valid, and refused otherwise', (_, schema, good, bad) =>
   expect([good, bad].map(value => schema.safeParse(value).success)).toEqual([true, false]),
 )
 

@@ -92,7 +92,7 @@ export type DealerQueryOverrides = z.infer<typeof dealerQueryOverridesSchema>
 export const dealerDragPerfSamplePhaseSchema = z.enum(['move', 'commit', 'settle'])
 export type DealerDragPerfSamplePhase = z.infer<typeof dealerDragPerfSamplePhaseSchema>
 
-/** An artificial load while measuring. */
+/** Artificial load on the sites and the helper while drags are measured. */
 export const dealerDragLoadProfileSchema = z.enum([
   'idle',
   'cpu-30',

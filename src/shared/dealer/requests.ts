@@ -17,7 +17,10 @@ export interface DealerDragCommit {
   rendererSentAt: number
 }
 
-/** The workspace's own pages get no snapshot as an answer to a drop or a pane action. */
+/**
+ * Requests of pages about the parallel search. The workspace's own pages get no snapshot in reply to
+ * `dealerPaneAction` and `dealerDragCommit`.
+ */
 export interface DealerRequests {
   testDealerSearch(query: string): AppSnapshot
   closeDealerWindows(): AppSnapshot | null

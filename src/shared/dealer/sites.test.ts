@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { DEALER_SOURCE_IDS } from '../settings/vocabulary'
 import { DEALER_SOURCE_REGISTRY, dealerBrowserUrl, dealerPaneUrl } from './sites'
 
-test('no sign of a question changes the address that carries it', () => {
+test('special characters in a question do not change the rest of the address', () => {
   const query = '茶 & "C#"/a?b=c'
   for (const id of DEALER_SOURCE_IDS.filter(id => DEALER_SOURCE_REGISTRY[id].urlSubmitsQuery)) {
     for (const address of [dealerPaneUrl(id, query), dealerBrowserUrl(id, query)]) {

@@ -1,17 +1,17 @@
-// The outside sites, all in one table.
+// Table of the outside sites that the parallel search can ask.
 import { type DealerSourceId, isDealerBrowserSourceId } from '../settings/vocabulary'
 
-/** Who answers: a chat service or a search engine. Dictated questions are worded for either. */
+/** Whether a site is a chat service or a search engine. Dictated questions are reworded for each kind. */
 export type DealerSourceKind = 'ai' | 'search'
 
 interface DealerSite {
   name: string
   kind: DealerSourceKind
-  /** The page for a pane; the encoded query follows where the address takes one. */
+  /** Address of the site for a pane. The encoded query is appended if `urlSubmitsQuery` is true. */
   pane: string
-  /** False where the query has to be typed into the page. */
+  /** False if the address can't carry the query, so that a script has to type it into the page. */
   urlSubmitsQuery: boolean
-  /** For the user's own browser, where it is another one than that of the pane. */
+  /** Address for the user's own browser, if it differs from the one for a pane. */
   browser?: string
 }
 
@@ -57,7 +57,7 @@ export function dealerPaneUrl(id: DealerSourceId, query: string): string {
   return urlSubmitsQuery ? pane + encodeURIComponent(query) : pane
 }
 
-/** Null for sites that open in panes only. */
+/** Returns the address for the user's own browser. `null` for a site that opens only in panes. */
 export function dealerBrowserUrl(id: DealerSourceId, query: string): string | null {
   const { pane, browser = pane } = DEALER_SOURCE_REGISTRY[id]
   return isDealerBrowserSourceId(id) ? browser + encodeURIComponent(query) : null

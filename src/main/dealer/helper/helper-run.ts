@@ -12,7 +12,10 @@ import { effectiveTheme } from '../../base/windows/appearance'
 import { HelperSocket } from './helper-socket'
 
 const READY_TIMEOUT_MS = 10_000
-/** Most of it goes to the helper's browser, which is slow to start on a busy machine. */
+/**
+ * Time limit for the first window. The helper's browser needs most of it, since it starts slowly on a busy
+ * machine.
+ */
 const WINDOWS_TIMEOUT_MS = 60_000
 const AFTER_KILL_MS = 200
 const KILL_TREE_MS = 250
@@ -25,7 +28,7 @@ export interface DealerLaunchSpec {
 
 export interface HelperRunListener {
   onEvent(event: DealerEvent): void
-  /** It takes no further command, and ends. */
+  /** Called when the helper is about to end. It takes no further commands. */
   onLeaving(): void
   onExit(code: number | null, signal: NodeJS.Signals | null): void
 }
@@ -38,7 +41,7 @@ export class HelperRun {
   readonly #exited: Promise<unknown>
   readonly #replies = new Map<string, (event: DealerEvent) => void>()
   readonly #life = new AbortController()
-  /** Never fulfilled. */
+  /** Rejects when the helper has ended or its connection is lost. Never resolves. */
   readonly #lost = new Promise<never>((_, reject) => {
     const { signal } = this.#life
     signal.addEventListener('abort', () => reject(signal.reason))
@@ -77,13 +80,19 @@ export class HelperRun {
     passOn(this.#child.stderr)
   }
 
-  /** Fails when it has not come up in time, or ended before. */
+  /**
+   * Resolves when the helper has connected. Rejects if it doesn't connect within READY_TIMEOUT_MS, or ends
+   * before.
+   */
   ready(): Promise<void> {
     const failure = `[dealer-process-manager] helper readiness timed out after ${READY_TIMEOUT_MS}ms`
     return this.#during(READY_TIMEOUT_MS, this.#connected, failure)
   }
 
-  /** After the first question. Fails when there are none in time, or it ended before. */
+  /**
+   * Resolves when the first site has begun to load. Rejects if that takes longer than WINDOWS_TIMEOUT_MS, or
+   * the helper ends before.
+   */
   windowsOpened(): Promise<void> {
     const failure = `[dealer-process-manager] no windows after ${WINDOWS_TIMEOUT_MS}ms`
     return this.#during(WINDOWS_TIMEOUT_MS, this.#windowsOpened, failure)
@@ -91,7 +100,7 @@ export class HelperRun {
 
   send(command: DealerCommand): void {
     this.#socket.send(command)
-    // Without windows it ends, and what is sent to it from now on could be lost.
+    // The helper ends without windows, and could lose commands that are sent from now on.
     if (command.kind === 'close-all' || command.kind === 'shutdown') this.#listener.onLeaving()
   }
 
@@ -106,7 +115,10 @@ export class HelperRun {
     }
   }
 
-  /** Tells it to go as soon as what was copied from its sites can't go with it. */
+  /**
+   * Tells the helper to quit, after taking over the clipboard: text copied from its sites would be lost with
+   * the helper.
+   */
   async end(): Promise<void> {
     this.#listener.onLeaving()
     const { clipboard } = getDesktop()
@@ -114,7 +126,7 @@ export class HelperRun {
     this.#socket.send({ kind: 'shutdown' })
   }
 
-  /** Waits until it has gone, and ends one that doesn't go. */
+  /** Waits until the helper has exited, and kills it if it takes longer than `grace` milliseconds. */
   async leave(grace: number): Promise<void> {
     if (await endsWithin(grace, this.#exited)) return
     const { pid } = this.#child
@@ -139,10 +151,10 @@ export class HelperRun {
       reply(event)
       return
     }
-    // Of a site that is still to be opened there is nothing to tell.
+    // A pane has a `debugUrl` once its site has begun to load.
     if (event.kind === 'state-changed' && event.state.panes.some(({ debugUrl }) => debugUrl))
       this.#tellWindowsOpened()
-    // It may have gone by itself meanwhile.
+    // Fails if the helper has exited meanwhile.
     if (event.kind === 'windows-closed') this.end().catch(() => {})
     this.#listener.onEvent(event)
   }

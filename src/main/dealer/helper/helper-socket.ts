@@ -13,17 +13,18 @@ import {
 import { applicationLog, logError, logWarning } from '../../base/log'
 
 export interface HelperSocketListener {
-  /** The only process that is heard. */
+  /** Id of the helper's process. No other process is accepted. */
   helperPid(): number | undefined
   onConnected(): void
   onEvent(event: DealerEvent, id: string | undefined): void
-  /** There is no second connection. */
+  /** Called when the connection has ended or the server has failed. The helper never reconnects. */
   onClosed(reason: string): void
 }
 
 /**
- * The connection with one helper. Any program of the user may connect while it is awaited, and say nothing: none takes
- * the helper's place, and nobody is let in after it.
+ * Server for the connection with one helper. Until the helper has connected, any program of the user can
+ * connect, too. Such a program gets no commands and can't take the helper's place, and the server closes as
+ * soon as the helper has connected.
  */
 export class HelperSocket {
   readonly #server = createServer(socket => this.#hear(socket))
@@ -96,8 +97,8 @@ export class HelperSocket {
 function clearPlace(address: string): void {
   const folder = path.dirname(address)
   mkdirSync(folder, { recursive: true })
-  // Fails when somebody else has made the folder, who could listen in our place.
+  // Fails if another user has created the folder, who could listen there in place of the application.
   chmodSync(folder, 0o700)
-  // Left by an application that was killed.
+  // Deletes the socket that an application leaves behind when it is killed.
   rmSync(address, { force: true })
 }

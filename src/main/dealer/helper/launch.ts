@@ -1,7 +1,10 @@
 import type { Application } from '#desktop/contract'
 import type { DealerLaunchSpec } from './helper-run'
 
-/** The helper is this same program; what it gets of the environment tells it who it is. */
+/**
+ * Returns the command that starts the helper. It is the same program as the application: variables in its
+ * environment make it run as the helper.
+ */
 export function resolveDealerLaunch(
   { executable, isPackaged }: Pick<Application, 'executable' | 'isPackaged'>,
   { NUV_DEALER_REMOTE_DEBUGGING_PORT: port = '' }: NodeJS.ProcessEnv = process.env,

@@ -9,7 +9,10 @@ import { installFakeDesktop } from '../../base/testing/fake-desktop'
 import { DealerProcessManager } from './process-manager'
 import { resolveDealerSocketPath } from './socket-path'
 
-/** Tells what it is told, with its own id, and does what it is asked. */
+/**
+ * Script of a fake helper. It reports each command back with its own process id. Some commands make it close
+ * its windows, disconnect or exit.
+ */
 const HELPER = `
 const socket = require('node:net').connect(process.env.NUV_DEALER_HELPER_SOCKET)
 const send = (payload, id) => socket.write(JSON.stringify({ protocolVersion: 2, id, payload }) + '\\n')
@@ -72,7 +75,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('the first commands start one helper and reach it in their order, after what it has to know', async () => {
+test('the first commands start a single helper and reach it in order, after the introduction', async () => {
   introduction = [{ kind: 'reflow' }]
   manager.prepare()
   await Promise.all(['a', 'b', 'c'].map(message => manager.sendCommand(search(message))))
@@ -85,7 +88,7 @@ test.each<[string, DealerCommand]>([
   ['is told to close all', { kind: 'close-all' }],
   ['has closed its windows', search('close the windows')],
   ['has hung up', search('hang up')],
-])('a helper that %s gets nothing more: the next command starts another', async (_, last) => {
+])('a helper that %s gets no more commands, and the next search starts another one', async (_, last) => {
   await manager.sendCommand(search('first'))
   await manager.sendCommand(last)
   await vi.waitFor(() => expect(heard().length).toBeGreaterThan(1))
@@ -101,7 +104,7 @@ describe('a helper that was started ahead', () => {
   beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
   afterEach(() => void vi.useRealTimers())
 
-  test('ends without a question, but not while one is being worded', async () => {
+  test('ends when no question follows, 30 seconds after the last preparation', async () => {
     manager.prepare()
     await isThere()
     vi.advanceTimersByTime(25_000)
@@ -113,7 +116,7 @@ describe('a helper that was started ahead', () => {
     await expect(isThere()).rejects.toThrow('no helper')
   })
 
-  test('stays with its question', async () => {
+  test('keeps running once it has a question', async () => {
     manager.prepare()
     await manager.sendCommand(search('first'))
     manager.prepare()
@@ -122,7 +125,7 @@ describe('a helper that was started ahead', () => {
   })
 })
 
-test('who waits for an answer hears of the end of the helper, and its end is told', async () => {
+test('waiting for a reply fails when the helper exits or takes too long, and the exit is reported', async () => {
   await manager.sendCommand(search('first'))
   await expect(manager.sendCommandAwaitReply(search('silence'), 50)).rejects.toThrow('reply timeout')
   await expect(manager.sendCommandAwaitReply(search('die'))).rejects.toThrow('helper')
@@ -130,7 +133,7 @@ test('who waits for an answer hears of the end of the helper, and its end is tol
   await expect(manager.sendCommandAwaitReply({ kind: 'ping' })).rejects.toThrow('no helper')
 })
 
-test('nobody but the helper is heard, and a silent stranger does not keep it out', async () => {
+test('other programs that connect get no commands, and do not keep the helper out', async () => {
   manager = manage(`setTimeout(() => {${HELPER}}, 300)`)
   const sent = manager.sendCommand(search('secret'))
   const place = resolveDealerSocketPath(folder)
@@ -147,7 +150,7 @@ test('nobody but the helper is heard, and a silent stranger does not keep it out
   expect(heardByStrangers).not.toHaveBeenCalled()
 })
 
-test('a shutdown ends also a helper that does not listen, and starts none afterwards', async () => {
+test('a shutdown ends even a helper that ignores it, and no helper starts afterwards', async () => {
   await manager.shutdown()
   await manager.sendCommand(search('a'))
   await vi.waitFor(() => expect(heard()).toEqual(['a']))
@@ -158,7 +161,7 @@ test('a shutdown ends also a helper that does not listen, and starts none afterw
   expect(heard()).not.toContain('b')
 })
 
-test('a helper that cannot be started, never reports, or ends without a window fails the command', async () => {
+test('a search fails if the helper exits early or never connects', async () => {
   await expect(manager.sendCommand(search('die'))).rejects.toThrow('helper')
   manager = manage('process.exit(2)')
   await expect(manager.sendCommand(search('a'))).rejects.toThrow('helper exited (code=2 signal=null)')
@@ -170,7 +173,7 @@ test('a helper that cannot be started, never reports, or ends without a window f
   await sent
 })
 
-test('a data folder with a long path has its socket elsewhere, out of the reach of others', () => {
+test('a data folder with a long path has its socket in a separate folder with a short path', () => {
   const long = `/home/${'a'.repeat(100)}`
   const place = resolveDealerSocketPath(long, 'linux')
   expect(place).toMatch(/^\/tmp\/nuv-dealer-[\da-f]{12}\/\w/)

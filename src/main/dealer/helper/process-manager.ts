@@ -10,18 +10,18 @@ const SHUTTING_DOWN = '[dealer-process-manager] shutting down'
 export interface DealerProcessManagerOptions extends Pick<HelperRunListener, 'onEvent' | 'onExit'> {
   launch: DealerLaunchSpec
   socketPath: string
-  /** What a helper has to know before it opens a window. */
+  /** Returns the first commands for a new helper, with what it needs to know before it opens a window. */
   introduction(): DealerCommand[]
 }
 
-/** Has the helper running as long as there is something to show. */
+/** Starts the helper process for a search, and ends it when there is nothing left to show. */
 export class DealerProcessManager {
   readonly #options: DealerProcessManagerOptions
-  /** The last one that was started. */
+  /** The helper that was started last. `null` once it has exited. */
   #run: HelperRun | null = null
-  /** The one that takes commands, once it does. */
+  /** Resolves to the helper once it takes commands. `null` when there is no helper, or it is about to end. */
   #helper: Promise<HelperRun> | null = null
-  /** Set while a helper waits for its first question. */
+  /** Timer that ends a helper which gets no first question in time. `null` when none is waiting. */
   #unasked: NodeJS.Timeout | null = null
   #isShuttingDown = false
   #requests = 0
@@ -30,13 +30,16 @@ export class DealerProcessManager {
     this.#options = options
   }
 
-  /** A question is about to come: its windows needn't wait for the start. A helper that gets none ends again. */
+  /**
+   * Starts the helper before the question is ready, so that its windows open sooner. A helper that gets no
+   * question within QUESTION_EXPECTED_WITHIN_MS is ended.
+   */
   prepare(): void {
     if (this.#isShuttingDown || (this.#helper && !this.#unasked)) return
-    // Whoever sends the question hears of a failure.
+    // If the start fails, `sendCommand` reports that when the question is sent.
     this.#ensureRunning().catch(() => {})
     this.#stopWaiting()
-    // Ended from here: by itself it could end while a question is on its way to it.
+    // The helper doesn't time out by itself: it could end while a question is on its way.
     this.#unasked = setTimeout(() => {
       this.#unasked = null
       this.sendCommand({ kind: 'shutdown' }).catch(() => {})
@@ -44,8 +47,8 @@ export class DealerProcessManager {
   }
 
   /**
-   * Starts the helper for new windows, and fails when they can't be opened. Other commands are for windows that are open:
-   * without them they mean nothing.
+   * Sends a command to the helper. `open-windows` starts the helper if necessary, and rejects when no window
+   * can be opened. Any other command is for open windows and is dropped when no helper is running.
    */
   async sendCommand(command: DealerCommand): Promise<void> {
     if (this.#isShuttingDown) return
@@ -60,7 +63,7 @@ export class DealerProcessManager {
     await orKill(helper, helper.windowsOpened())
   }
 
-  /** For commands that are answered under the id of their envelope. */
+  /** Sends a command to the running helper and resolves to the reply that has the same id. */
   async sendCommandAwaitReply(command: DealerCommand, patience = REPLY_TIMEOUT_MS): Promise<DealerEvent> {
     if (this.#isShuttingDown) throw new Error(SHUTTING_DOWN)
     if (!this.#helper) throw new Error('[dealer-process-manager] no helper is running')
@@ -100,7 +103,7 @@ export class DealerProcessManager {
   }
 
   async #start(onLeaving: () => void): Promise<HelperRun> {
-    // Two of them would want the same data.
+    // Waits until the helper before has exited: two helpers can't share a data folder.
     await this.#run?.leave(GRACE_MS)
     if (this.#isShuttingDown) throw new Error(SHUTTING_DOWN)
     const { launch, socketPath, introduction, onEvent, onExit } = this.#options

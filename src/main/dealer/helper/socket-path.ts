@@ -1,10 +1,12 @@
 import { createHash } from 'node:crypto'
 import path from 'node:path'
 
-/** What systems allow for the path of a socket, in bytes. */
+/** Longest path of a socket that systems allow, in bytes. */
 const LONGEST_PATH = 107
 
-/** Where the application listens for its helper: for each data folder at a place of its own. */
+/**
+ * Returns the path of the socket on which the application waits for its helper. Each data folder has its own.
+ */
 export function resolveDealerSocketPath(userDataFolder: string, platform: string = process.platform): string {
   const usual = path.join(userDataFolder, 'dealer-helper.sock')
   const isTooLong = platform === 'darwin' || Buffer.byteLength(usual) > LONGEST_PATH
