@@ -1,4 +1,4 @@
-// The capsule's window: it waits out of sight, and is made anew when its page is lost.
+// Creates the capsule's window in advance, hidden from the user, and again when its page crashes.
 import type { WindowOptions } from '#desktop/contract'
 import type { SessionPlatform } from '#shared/dictation/records'
 import { getDesktop } from '../base/desktop'
@@ -17,7 +17,7 @@ type Host = Pick<
   'markCapsuleCold' | 'parkCapsuleWindow' | 'closeCapsule' | 'capsuleFocused' | 'capsuleDismissed'
 >
 
-/** Until its first layout. */
+/** Height of the window until its first layout. */
 const FIRST_HEIGHT = 600
 
 export class CapsuleWindow {
@@ -33,7 +33,10 @@ export class CapsuleWindow {
     this.#host = host
   }
 
-  /** Settles when the window can be shown. Whoever asks meanwhile waits for the same one. */
+  /**
+   * Creates the window if it is missing. Resolves when it can be shown. Calls that come meanwhile wait for
+   * the same window.
+   */
   prepare(): Promise<void> {
     if (isWindowAlive(mainState.capsuleWindow) && !this.#loading) return Promise.resolve()
     this.#loading ??= this.#create().finally(() => {

@@ -1,3 +1,5 @@
+// The capsule: a small window with the latest notes that a hotkey opens above any application. Users know it as the
+// quick notes.
 import type { AppWindow } from '#desktop/contract'
 import type { Feature } from '../base/feature'
 import { mainState } from '../base/state'
@@ -10,7 +12,10 @@ import { CapsuleHost } from './host'
 import { capsuleRequests } from './requests'
 import { CapsuleSnapshots } from './snapshot'
 
-/** While the browser opens a window all pages stand still, and after a start the user is waiting for the first one. */
+/**
+ * The capsule's window is created this long after a start or sign-in. All pages freeze while the browser
+ * opens a window, and at first the user is waiting for the main window.
+ */
 const PREPARED_AFTER_MS = 3_000
 
 interface CapsuleServices {
@@ -20,7 +25,6 @@ interface CapsuleServices {
   pasteIntoSite: CapsuleDragServices['pasteIntoSite']
 }
 
-/** The latest notes, at hand in any application. */
 export function createCapsule({ runtime, telemetry, showMainWindow, pasteIntoSite }: CapsuleServices): {
   host: CapsuleHost
   feature: Feature

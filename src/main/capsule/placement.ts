@@ -1,18 +1,19 @@
 import type { Display, Rectangle } from '#desktop/contract'
 
 export const CAPSULE_WIDTH = 338
-/** Until the page has said how high its content is. */
+/** Height of the content until the page has reported it. */
 export const CAPSULE_DEFAULT_CONTENT_HEIGHT = 360
 export const CAPSULE_MAX_CONTENT_HEIGHT = 4096
 
 const GAP_BESIDE = 8
-/** Above the panel and below it. */
+/** Smallest distance of the panel from the top and the bottom of the work area. */
 const GAP = 12
 const MIN_HEIGHT = 140
 
 /**
- * At the right edge of the work area, in the middle of its height. An open panel has a top already, and keeps it while
- * there is room below: what the user points at must not move away when the list becomes longer or shorter.
+ * Returns where the panel opens: at the right edge of the work area, vertically centred. An open panel keeps
+ * its `top` while there is room below, so that notes don't move under the user's pointer when the list
+ * becomes longer or shorter.
  */
 export function capsuleWindowBounds(
   { workArea, scaleFactor }: Pick<Display, 'workArea' | 'scaleFactor'>,
@@ -28,8 +29,8 @@ export function capsuleWindowBounds(
 }
 
 /**
- * A page covers all pixels that its window touches. Where the edges lie between two, at a scale of 1.25 for instance, it is
- * larger than what is seen of it, and the rim of the panel would be cut off.
+ * Moves the edges of the window to whole pixels of the display. Between two pixels, as at a scale of 1.25,
+ * the page would be larger than its visible part, and the border of the panel would be cut off.
  */
 function onWholePixels({ x, y, width, height }: Rectangle, scaleFactor: number): Rectangle {
   const step = [1, 2, 4].find(length => Number.isInteger(length * scaleFactor)) ?? 1

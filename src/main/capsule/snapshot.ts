@@ -8,10 +8,10 @@ import { encodeSnapshotFor, sendEncodedSnapshot } from '../base/snapshot-encoder
 import { mainState } from '../base/state'
 import type { CapsuleWindowHost } from './window-host'
 
-/** Brings the capsule's page the part of each snapshot that it shows. */
+/** Sends the capsule's page the part of each snapshot that it shows. */
 export class CapsuleSnapshots {
   readonly #host: Pick<CapsuleWindowHost, 'isCapsuleParkedHidden' | 'transitions'>
-  /** The page knows that it is parked: it needs to hear nothing more until the capsule opens. */
+  /** True once the page knows that the capsule is closed: it needs no snapshot until the capsule opens. */
   #isAtRest = false
 
   constructor(host: Pick<CapsuleWindowHost, 'isCapsuleParkedHidden' | 'transitions'>) {
@@ -38,8 +38,9 @@ export class CapsuleSnapshots {
   }
 
   /**
-   * For a page that holds this revision, 0 for none. Without one it builds on what was sent last, which a page that
-   * reads on in a long list has by the time of the answer.
+   * Answers the capsule's page when it asks for a snapshot. `held` is the revision that the page has, 0 for
+   * none. Without `held`, the answer continues the last snapshot that was sent: a page that loads more of a
+   * long list will have received it.
    */
   async loadCapsuleSnapshot(page: Page, held?: number) {
     const last = mainState.lastBroadcastedSnapshot

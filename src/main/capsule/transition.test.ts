@@ -12,7 +12,7 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers())
 
-test('an opening is measured from the key to its last frame', () => {
+test('an opening is measured from the hotkey to its last frame', () => {
   const id = transitions.beginCapsuleTransition('open', 'hotkey', { hotkeyAt: 990 })
   transitions.countCapsuleDisturbance('heightIpcDuringTransition')
   transitions.markCapsuleMilestone('firstRafAt', 1_040, id)
@@ -36,7 +36,7 @@ test('an opening is measured from the key to its last frame', () => {
   })
 })
 
-test('a transition that is overtaken or never ends has failed', () => {
+test('a transition fails when another one replaces it, or when it never ends', () => {
   transitions.beginCapsuleTransition('open', 'hotkey')
   transitions.beginCapsuleTransition('close', 'close_button')
   expect(closed).toHaveBeenCalledWith(expect.objectContaining({ action: 'open', success: false }))

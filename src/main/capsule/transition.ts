@@ -1,11 +1,11 @@
-// How long the capsule takes to open and to close, and how smoothly. One transition is measured at a time.
+// Measures how fast and how smoothly the capsule opens and closes, one transition at a time.
 import { randomUUID } from 'node:crypto'
 import type { CapsuleTransitionRecord } from '../telemetry/capsule-fields'
 
-/** A transition that says nothing more has failed. */
+/** A transition that hasn't ended within this time has failed. */
 const TRANSITION_TIMEOUT_MS = 800
 
-/** A transition that has only begun. */
+/** Times of a transition that has just begun. */
 const NO_MILESTONES = {
   hostUnparkAt: null,
   nativeShowAt: null,
@@ -23,9 +23,9 @@ type TransitionOptions = Partial<
 >
 
 interface TransitionListeners {
-  /** Every transition, also one that another has overtaken. */
+  /** Called for every transition that ends, also when another one replaces it. */
   closed(record: CapsuleTransitionRecord): void
-  /** Not called for one that was overtaken. */
+  /** Called when a transition has ended, but not when another one replaces it. */
   finished(): void
 }
 
@@ -38,7 +38,7 @@ export class CapsuleTransitions {
     this.#listeners = listeners
   }
 
-  /** Its id and what it does travel with the capsule's snapshots. */
+  /** The transition that is being measured, or `null`. The capsule's snapshots contain its id. */
   get current(): Pick<CapsuleTransitionRecord, 'transitionId' | 'action'> | null {
     return this.#open
   }
@@ -85,7 +85,10 @@ export class CapsuleTransitions {
     this.#close(false)
   }
 
-  /** Its first report counts. A page names the transition that it speaks of, and says when it was. */
+  /**
+   * Records when a step was reached; only the first report counts. Pages also pass the id of the transition,
+   * so that late reports about an earlier one are ignored.
+   */
   markCapsuleMilestone(milestone: CapsuleMilestone, at = Date.now(), transitionId?: string): void {
     const record = this.#record(transitionId)
     if (!record) return
@@ -100,7 +103,7 @@ export class CapsuleTransitions {
     record?.longTaskMs.push(...longTaskMs)
   }
 
-  /** What moves the window while it is animated is seen. */
+  /** Counts changes of the window's height or position during the animation, which the user would see. */
   countCapsuleDisturbance(disturbance: 'heightIpcDuringTransition' | 'boundsAppliedDuringTransition'): void {
     const record = this.#open
     if (record?.firstRafAt != null && record.transitionEndAt === null) record[disturbance] += 1

@@ -1,5 +1,5 @@
-// Keeps the capsule's window alive between its uses, so that it opens without waiting for the desktop: a parked window
-// is shown, but nothing of it can be seen, clicked or typed into.
+// Keeps the capsule's window open between its uses, so that the capsule appears without waiting for the
+// desktop. A "parked" window is shown, but it is invisible and takes neither clicks nor keys.
 import type { AppWindow, Display } from '#desktop/contract'
 import { CAPSULE_CORNER_RADIUS } from '#shared/capsule/layout'
 import type { NoteEntry } from '#shared/notes/records'
@@ -10,10 +10,10 @@ import type { CapsuleTransitionRecord } from '../telemetry/capsule-fields'
 import { CAPSULE_DEFAULT_CONTENT_HEIGHT, CAPSULE_MAX_CONTENT_HEIGHT, capsuleWindowBounds } from './placement'
 import { CapsuleTransitions } from './transition'
 
-/** By then a page that says nothing has not shown its way out. */
+/** The window is hidden after this time if the page doesn't report the end of its closing animation. */
 export const CAPSULE_NATIVE_HIDE_DELAY_MS = 380
 
-/** A page that is slower to draw is shown as it is. */
+/** An opening panel becomes visible after this time, even if its page hasn't drawn the notes yet. */
 const PICTURE_PATIENCE_MS = 400
 
 /** Smaller changes of the height are not worth a new layout. */
@@ -28,10 +28,10 @@ export class CapsuleWindowHost {
   #closingId: string | null = null
   #revealTimer: NodeJS.Timeout | undefined
   #closeTimer: NodeJS.Timeout | undefined
-  /** What the page has ready since it was closed. */
+  /** Notes that the page had drawn when the capsule was closed. */
   #drawnNotes: NoteEntry[] | null = null
   #contentHeight = CAPSULE_DEFAULT_CONTENT_HEIGHT
-  /** A height that came while the panel was moving. */
+  /** True when the height changed during an animation, so that the window has to be adapted afterwards. */
   #hasPendingPosition = false
 
   constructor(trackTransition: (record: CapsuleTransitionRecord) => void) {
@@ -53,7 +53,7 @@ export class CapsuleWindowHost {
     return this.#hostState === 'parked' && mainState.capsuleSnapshot.mode === 'hidden'
   }
 
-  /** The window is new, or gone, and with it whatever was open. */
+  /** Resets the state when the window is new or gone. An open capsule counts as closed then. */
   markCapsuleCold(): void {
     this.#forgetTransition()
     this.#hostState = 'cold'
@@ -80,7 +80,7 @@ export class CapsuleWindowHost {
     } else if (this.#window?.isVisible()) this.layoutCapsuleWindow()
   }
 
-  /** Of a window whose page has loaded. */
+  /** Prepares a window whose page has just loaded: the desktop shows it, but the user can't see it. */
   parkCapsuleWindow(): void {
     this.layoutCapsuleWindow()
     this.markCapsuleParked()
@@ -94,7 +94,10 @@ export class CapsuleWindowHost {
     if (notes && notes === this.#drawnNotes) this.revealCapsule()
   }
 
-  /** Without a transition it is simply there. */
+  /**
+   * Gives the window the focus. With a transition, the panel becomes visible once its page has drawn the
+   * notes, otherwise at once.
+   */
   unparkCapsule(transitionId?: string): void {
     this.#forgetTransition()
     this.#openingId = transitionId ?? null
@@ -108,21 +111,24 @@ export class CapsuleWindowHost {
     this.#letIn(window)
   }
 
-  /** The panel comes into sight with what the page was told, not empty. */
+  /**
+   * Makes the panel visible. The page calls for this once it has drawn the new notes, so that the panel
+   * doesn't appear empty.
+   */
   revealCapsule(transitionId?: string): void {
     if (transitionId && transitionId !== this.#openingId) return
     this.#stopAwaitingPicture()
     if (this.#window) this.#cutOut(this.#window)
   }
 
-  /** The opening is over. A page that speaks of another one is late. */
+  /** Marks the opening as finished. A late report about an earlier opening is ignored. */
   markCapsuleOpened(transitionId?: string): void {
     if (transitionId && this.#openingId && transitionId !== this.#openingId) return
     if (this.#hostState === 'opening') this.#hostState = 'visible'
     this.#openingId = null
   }
 
-  /** The page shows its way out; the user is back in their application already. */
+  /** Lets the page run its closing animation. The user can already work in the application below. */
   beginCapsuleClose(transitionId: string): void {
     this.#forgetTransition()
     this.#drawnNotes = mainState.lastBroadcastedSnapshot?.notes ?? null
@@ -132,7 +138,9 @@ export class CapsuleWindowHost {
     this.#closeTimer = setTimeout(() => this.parkCapsuleNow(transitionId), CAPSULE_NATIVE_HIDE_DELAY_MS)
   }
 
-  /** False when the capsule has opened again, or closes anew, since the closing that is meant. */
+  /**
+   * Parks the window after its closing animation. Returns false if the capsule has been opened again since.
+   */
   parkCapsule(transitionId: string, { nativeHide = false } = {}): boolean {
     if (transitionId !== this.#closingId) return false
     this.markCapsuleParked()
@@ -150,7 +158,10 @@ export class CapsuleWindowHost {
     return this.parkCapsule(transitionId, { nativeHide: true })
   }
 
-  /** For a moment in which something is delivered to the application below. */
+  /**
+   * Hides the window while a note is delivered to the application below. Returns false when it wasn't
+   * visible.
+   */
   hideCapsuleTemporarily(): boolean {
     const window = this.#window
     if (!window?.isVisible()) return false
@@ -160,7 +171,7 @@ export class CapsuleWindowHost {
     return true
   }
 
-  /** The user's application has them again; the panel stays in sight. */
+  /** Gives the keyboard focus back to the user's application. The panel stays visible. */
   giveKeysBack(): void {
     this.#window?.setFocusable(false)
   }
@@ -222,7 +233,7 @@ export class CapsuleWindowHost {
     return window.isVisible() && this.#isInSight() && mainState.capsuleSnapshot.mode !== 'hidden'
   }
 
-  /** An open capsule stays where it is; else it comes to the user. */
+  /** Returns the display of an open capsule. A closed one opens on the display with the pointer. */
   #display(window: AppWindow): Display {
     const { screen } = getDesktop()
     if (!this.#isOpen(window)) return screen.displayNearest(screen.cursorPoint())

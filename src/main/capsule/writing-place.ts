@@ -4,11 +4,17 @@ import type { RuntimeClient } from '../runtime/client'
 
 export interface WritingPlace {
   target: InsertTargetState
-  /** In one of our own windows: a note there takes all that another one holds. */
+  /**
+   * True when the field is in one of the application's own windows. A note inserted there keeps its
+   * formatting and files.
+   */
   isOurs: boolean
 }
 
-/** In the window in front. In one of our own the user may only be reading: then there is no such place. */
+/**
+ * Finds the field that a note can be inserted into, in the focused window. `null` when there is none, as when
+ * the user only reads in a window of the application.
+ */
 export async function findWritingPlace(
   runtime: Pick<RuntimeClient, 'getActiveTarget'>,
 ): Promise<WritingPlace | null> {

@@ -15,7 +15,7 @@ function dragged(finalText: string, attachments: object[] = []) {
   })
 }
 
-test('a note travels as its reader sees it, and as HTML', () =>
+test('a dragged note carries its text as the user sees it, and as HTML', () =>
   expect(dragged('<p>A &amp; B&#x27;s</p><p>two</p>')).toMatchObject({
     intent: 'content',
     plainText: "A & B's\ntwo",
@@ -23,10 +23,10 @@ test('a note travels as its reader sees it, and as HTML', () =>
     previewText: "A & B's two",
   }))
 
-test('a note that was only spoken travels as its words', () =>
+test('a note that was only dictated carries the dictated words', () =>
   expect(dragged('')).toMatchObject({ plainText: 'as "spoken" &amp; <heard>', html: '' }))
 
-test('text and files are pasted one after the other; a file that has no place can’t be', () => {
+test('a note with text and stored files is pasted in two steps', () => {
   const withPicture = dragged('<p>look</p>', [file, picture])
   expect(withPicture.files).toEqual([
     { path: '/notes/b.png', displayName: 'b.png', mimeType: 'image/png', role: 'embedded-image' },
@@ -45,6 +45,6 @@ test.each([
   ['com.apple.Finder', true, 'dropzone'],
   ['Gedit', true, 'editor'],
   ['Gedit', false, 'unknown'],
-])('%s, taking text: %s, is %s', (bundleId, isEditable, kind) =>
+])('the application %s with an editable field (%s) counts as %s', (bundleId, isEditable, kind) =>
   expect(classifyDropTarget(insertTargetStateSchema.parse({ bundleId, isEditable }))).toBe(kind),
 )

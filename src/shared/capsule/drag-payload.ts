@@ -1,4 +1,5 @@
-// What a note carries when it is dragged out of the capsule, and what it falls on.
+// Builds the content of a note that is dragged out of the capsule, and classifies the application on which it
+// is dropped.
 import type { InsertTargetState } from '../dictation/records'
 import { looksLikeBlockHtml } from '../notes/markup-text'
 import type { NoteEntry } from '../notes/records'
@@ -17,7 +18,7 @@ const DROPZONE_APP_KEYWORDS = [
 
 type NoteText = Pick<NoteEntry, 'finalText' | 'rawText'>
 
-/** What other applications get of a note as text. */
+/** Returns a note's text for other applications. */
 export function noteEntryPlainText({ finalText, rawText }: NoteText): string {
   return htmlToText(stripAttachmentMarkup(finalText || rawText))
 }
@@ -31,7 +32,7 @@ export function buildCapsuleDragPayload(
     noteId: sessionId,
     intent: attachments.length > 0 ? 'file-bundle' : 'content',
     plainText,
-    // Attachments travel as files. Old notes are plain text.
+    // Attachments are sent as files. Old notes are plain text and have no HTML.
     html: looksLikeBlockHtml(finalText) ? stripAttachmentMarkup(finalText) : '',
     rtf: '',
     composerText: plainText,
@@ -47,7 +48,10 @@ export function buildCapsuleDragPayload(
   }
 }
 
-/** Text and files can't travel in one drag, or editors would open the files: such a note is pasted after the drop. */
+/**
+ * Whether a note has text as well as files. Those can't be dropped together, since editors would open the
+ * files: they are pasted one after the other.
+ */
 export function isPasteSequencePayload({ plainText, files }: NativeDragPayload): boolean {
   return plainText.trim() !== '' && files.some(({ path }) => path.trim() !== '')
 }

@@ -1,5 +1,6 @@
 /**
- * The panel fills its window, and its corners are round. Where windows can't be clear, the desktop cuts this one along
- * them: the page then moves what stands in the panel, never the panel itself.
+ * Corner radius of the capsule's panel, which fills its window. Where windows can't be transparent, the
+ * desktop clips the window to these corners. So the page animates only the content of the panel, never the
+ * panel itself.
  */
 export const CAPSULE_CORNER_RADIUS = 14

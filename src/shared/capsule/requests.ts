@@ -5,9 +5,9 @@ import type { DragTransport, NativeDragPayload } from './records'
 
 export interface CapsuleDragRequest {
   noteId: string
-  /** None when the note is gone. */
+  /** `null` when the note no longer exists. */
   preparedPayload: NativeDragPayload | null
-  /** Where the page shows the note. */
+  /** Position of the note in the page. */
   place?: Rectangle
 }
 
@@ -17,12 +17,12 @@ export interface CapsuleDropReport {
   dropPoint: Point | null
 }
 
-/** How far the page is with showing the panel or taking it away. */
+/** Progress of the panel's opening or closing animation, as the page reports it. */
 export interface CapsuleMotionReport {
   phase: 'entering' | 'leaving'
-  /** Milliseconds since the epoch. */
+  /** Time of the report, in milliseconds since the epoch. */
   at: number
-  /** That of the snapshot that began it. */
+  /** Id of the animation, from the snapshot that started it. */
   transitionId: string | null
 }
 

@@ -22,7 +22,7 @@ let desktop: FakeDesktop
 let steps: string[]
 let isPasted: boolean
 let application: string
-/** A site of the search workspace lies below, and takes the text or doesn't. */
+/** Whether the site at the point of the drop takes the text. `null` when there is no site. */
 let site: boolean | null
 
 const host = {
@@ -82,7 +82,7 @@ const drag = () =>
     files: { handOut: async files => files.map(({ displayName }) => displayName) },
   })
 
-/** The user lets go at once, and the application there answers so. */
+/** Drags a note and drops it at once on an application that reacts with `reception`. */
 function pull(dragging: CapsuleDrag, reception: DropReception | Promise<DropReception>): Promise<void> {
   desktop.drags = { startDrag: async () => ({ point, reception: Promise.resolve(reception) }) }
   return dragging.startCapsuleNativeDrag(new FakePage(9), {
@@ -91,27 +91,27 @@ function pull(dragging: CapsuleDrag, reception: DropReception | Promise<DropRece
   })
 }
 
-test('text and picture are pasted one after the other where the user let go, from out of sight', async () => {
+test('text and picture are pasted one after the other where the note was dropped, while the capsule is hidden', async () => {
   await pull(drag(), 'to-be-pasted')
   await vi.waitFor(() => expect(host.hostState).toBe('parked'))
   expect(steps).toEqual(['click while temporarily-hidden', 'A & B to focused-1', 'p.png to focused-1'])
   expect(mainState.capsuleSnapshot).toMatchObject({ mode: 'hidden', draggingNoteId: null })
 })
 
-test('what the application has taken by itself is not pasted as well', async () => {
+test('a note that the application has taken itself is not pasted as well', async () => {
   await pull(drag(), 'taken')
   await vi.waitFor(() => expect(host.hostState).toBe('closing'))
   expect(steps).toEqual([])
 })
 
-test('a chat takes the text in its one field, wherever in its window it was dropped', async () => {
+test('a chat application gets the text in its only field, wherever in the window the note was dropped', async () => {
   application = 'Slack'
   await pull(drag(), 'refused')
   await vi.waitFor(() => expect(host.hostState).toBe('parked'))
   expect(steps[0]).toBe('A & B to pointed-1')
 })
 
-test('a site of the search workspace gets the text itself, but not twice', async () => {
+test('a site of the parallel search gets the text pasted, unless it has taken the drop itself', async () => {
   site = true
   mainState.lastBroadcastedSnapshot = sampleSnapshot({ notes: [{ ...note, attachments: [] }] })
   await pull(drag(), 'taken')
@@ -123,7 +123,7 @@ test('a site of the search workspace gets the text itself, but not twice', async
   expect(steps).toEqual(['A & B to the site at 300, 200'])
 })
 
-test('what nobody takes is told by the open capsule, or by a toast when it was only peeked at', async () => {
+test('a failed drop is reported in the capsule if that is pinned, otherwise by a toast', async () => {
   isPasted = false
   await pull(drag(), 'to-be-pasted')
   await vi.waitFor(() => expect(mainState.capsuleSnapshot.errorMessage).toContain('not be inserted'))
@@ -135,7 +135,7 @@ test('what nobody takes is told by the open capsule, or by a toast when it was o
   expect(mainState.hudNotice?.presentation).toBe('toast')
 })
 
-test('the next drag ends the delivery of the one before', async () => {
+test('a new drag cancels the delivery of the previous one', async () => {
   const dragging = drag()
   let answer = (_: DropReception) => {}
   await pull(dragging, new Promise(resolve => (answer = resolve)))
@@ -145,7 +145,7 @@ test('the next drag ends the delivery of the one before', async () => {
   expect(steps).toEqual([])
 })
 
-test('where nothing can be dragged out, the capsule says what to do instead', async () => {
+test('where nothing can be dragged out of a window, the capsule suggests Enter instead', async () => {
   await drag().startCapsuleNativeDrag(new FakePage(9), {
     noteId: 'a',
     preparedPayload: buildCapsuleDragPayload(note),

@@ -1,4 +1,4 @@
-// Follows a note that the user drags out of the capsule, until it stands where they let go.
+// Handles a note that the user drags out of the capsule, until the note is inserted where it was dropped.
 import type { Drop, Page } from '#desktop/contract'
 import { isPasteSequencePayload } from '#shared/capsule/drag-payload'
 import { type CapsuleMode, nativeDragPayloadSchema } from '#shared/capsule/records'
@@ -14,7 +14,7 @@ import { type CapsuleHost, changeCapsule, showInCapsule } from '../host'
 import { type DeliveryServices, deliverNote } from './delivery'
 import { DragRefusal, startNativeDrag } from './native-drag'
 
-/** Another drag has begun, and the capsule belongs to that one. */
+/** Thrown to end the delivery of a note when the user has begun another drag. */
 class Overtaken extends Error {}
 
 export interface CapsuleDragServices extends Pick<DeliveryServices, 'files' | 'runtime' | 'pasteIntoSite'> {
@@ -41,7 +41,10 @@ export class CapsuleDrag {
     this.#services = services
   }
 
-  /** Settles when the user lets go. What follows is between the applications, and the page can go on. */
+  /**
+   * Starts the drag. Resolves when the user lets go, so that the page can continue. The note is delivered
+   * afterwards.
+   */
   async startCapsuleNativeDrag(page: Page, request: CapsuleDragRequest): Promise<void> {
     const { noteId, preparedPayload, place } = request
     try {
@@ -70,7 +73,9 @@ export class CapsuleDrag {
     showInCapsule({ mode: 'dragging', draggingNoteId: noteId, errorMessage: null })
   }
 
-  /** `drop` is null when the user has given up. */
+  /**
+   * Delivers the dropped note and reports a failure. `drop` is `null` when the user has cancelled the drag.
+   */
   async completeCapsuleDrop(noteId: string, drop: Drop | null, token = this.#flowToken): Promise<void> {
     this.#endDragging()
     if (!drop) return
@@ -111,7 +116,7 @@ export class CapsuleDrag {
     return this.#services.host
   }
 
-  /** The capsule may have been closed during the drag. */
+  /** Restores the mode from before the drag, unless the capsule was closed meanwhile. */
   #endDragging(): void {
     const { mode } = mainState.capsuleSnapshot
     if (mode === 'dragging')
@@ -133,7 +138,7 @@ export class CapsuleDrag {
       this.#host.closeCapsule('drag_transfer')
       return
     }
-    // It is out of sight already: there is no way out to be shown.
+    // The window is hidden already, so it is parked without a closing animation.
     this.#host.nextCapsuleHydrateGeneration()
     changeCapsule({ mode: 'hidden', errorMessage: null })
     this.#host.markCapsuleParked()
@@ -148,7 +153,7 @@ export class CapsuleDrag {
   }
 }
 
-/** For a drag whose capsule has gone. */
+/** Reports a failed drop when the capsule isn't open to show the message. */
 export function showDropToast(message: string): void {
   const kind = { kind: 'error', category: 'capsule-drop', severity: 'transient' } as const
   showNotice({ ...kind, message, presentation: 'toast' }, NOTICE_MS.droppedNowhere)

@@ -6,27 +6,33 @@ import { mt } from '../../base/language'
 import type { RuntimeClient } from '../../runtime/client'
 import type { DraggedFiles } from './dragged-files'
 
-/** The window below has to come to light before it can be clicked. */
+/** Pause after the capsule is hidden: the window below has to appear before it can be clicked. */
 const HIDDEN_AFTER_MS = 60
-/** Word processors put their cursor in its place when they have time. */
+/** Pause between the click and the paste: word processors place their cursor with a delay. */
 const FOCUSED_AFTER_MS = 260
-/** While they lay out a text they overlook the next key. */
+/**
+ * Pause between pasting the text and the files: word processors miss the next key while they lay out the
+ * text.
+ */
 const WRITTEN_AFTER_MS = 950
 
 export interface DeliveryServices {
   files: Pick<DraggedFiles, 'handOut'>
   runtime: Pick<RuntimeClient, 'probeTargetAtPoint' | 'focusPoint' | 'paste'>
-  /** Where a site of the search workspace is shown. Tells whether the site has the text; null when none is there. */
+  /**
+   * Pastes a text into the site of the parallel search at this point. Resolves to false when the site didn't
+   * take the text. `null` when there is no site at that point.
+   */
   pasteIntoSite(point: DropPoint, text: string): Promise<boolean> | null
-  /** False when it isn't shown anyway. */
+  /** Hides the capsule. Returns false when it wasn't visible. */
   hideCapsule(): boolean
-  /** Hands the result on, or ends the delivery when it isn't wanted any more. */
+  /** Resolves to the result of a step, or rejects when another drag has begun, to end this delivery. */
   during<Result>(step: Promise<Result>): Promise<Result>
 }
 
 /**
- * Brings a note to the place where it was dropped, unless the application there has taken it by itself. Gives what went
- * wrong, in words for the user; null when all of it has arrived.
+ * Inserts a note where it was dropped, unless the application there has taken it already. Resolves to an
+ * error message for the user, or to `null` when the whole note was inserted.
  */
 export async function deliverNote(
   note: NoteEntry,
@@ -43,7 +49,7 @@ export async function deliverNote(
     return (await during(pasting)) ? null : mt('插入失败')
   }
   const target = await during(runtime.probeTargetAtPoint(point).catch(() => null))
-  // They have one field to write in, and take the text there wherever in the window it was dropped.
+  // Chat applications have a single text field, which gets the text wherever in the window it was dropped.
   const isComposer = classifyDropTarget(target) === 'composer'
   if (received === 'refused' && !isComposer) return mt('未找到拖入目标')
 

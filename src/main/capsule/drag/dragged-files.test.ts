@@ -16,7 +16,7 @@ function keep(id: string): string {
   return file
 }
 
-test('files go out under the names that the user knows, those that are missing are left out', async () => {
+test('files are handed out under the names that the user knows, and missing files are left out', async () => {
   const files = new DraggedFiles(folder)
   const handedOut = await files.handOut([
     { path: keep('1'), displayName: 'plan.pdf' },
@@ -27,14 +27,14 @@ test('files go out under the names that the user knows, those that are missing a
     ['plan.pdf', '1'],
     ['plan-2.pdf', '2'],
   ])
-  // Whoever has got them may still read them while the next ones go out.
+  // Another application may still read the first files while the next ones are handed out.
   await files.handOut([{ path: keep('3'), displayName: 'plan.pdf' }])
   expect(handedOut.every(existsSync)).toBe(true)
   await files.clear()
   expect(handedOut.some(existsSync)).toBe(false)
 })
 
-test('where no folder can be made for it, a file goes out as it is kept', async () => {
+test('if no folder can be created, the stored file itself is handed out', async () => {
   const kept = keep('1')
   expect(await new DraggedFiles(kept).handOut([{ path: kept, displayName: 'plan.pdf' }])).toEqual([kept])
 })

@@ -5,8 +5,9 @@ import type { NativeDragFile } from '#shared/capsule/records'
 import { uniqueAttachmentName } from '#shared/notes/file-names'
 
 /**
- * Gives the files of notes to other applications under the names that the user knows: where they are kept they are
- * called after their ids. They stay as long as the application runs, since nobody tells when another one has read them.
+ * Hands the files of notes to other applications under the names that the user knows: they are stored under
+ * their ids. These copies stay as long as the application runs, since nothing tells when another application
+ * has read them.
  */
 export class DraggedFiles {
   readonly #folder: string
@@ -16,7 +17,10 @@ export class DraggedFiles {
     this.#folder = path.join(userDataFolder, 'dragged-files')
   }
 
-  /** The paths of those that are still on the disk. */
+  /**
+   * Links the files into a new folder under their names. Resolves to their paths, without files that no
+   * longer exist.
+   */
   async handOut(files: Pick<NativeDragFile, 'path' | 'displayName'>[]): Promise<string[]> {
     if (!files.length) return []
     const folder = this.#makeFolder()
@@ -28,7 +32,7 @@ export class DraggedFiles {
         await link(file.path, named)
         return [named]
       } catch {
-        // On a full disk, or one without links, it goes out under its id.
+        // On a full disk, or one without hard links, hand out the stored file, whose name is its id.
         return existsSync(file.path) ? [file.path] : []
       }
     })
@@ -36,7 +40,7 @@ export class DraggedFiles {
   }
 
   async #makeFolder(): Promise<string> {
-    // A crash leaves some behind.
+    // Before the first use, delete what a crash has left behind.
     this.#isCleared ??= this.clear()
     await this.#isCleared
     await mkdir(this.#folder, { recursive: true })

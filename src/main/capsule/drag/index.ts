@@ -43,7 +43,10 @@ export function capsuleDragging(services: Omit<CapsuleDragServices, 'files'>): C
   }
 }
 
-/** Of a drag that the page itself has followed: only files have been handed over with it. */
+/**
+ * Converts the page's report of a drag that the page itself has handled. `null` when nothing was dropped.
+ * Only files were handed over with such a drag: anything else still has to be pasted.
+ */
 function reportedDrop({ dropped, dropPoint }: CapsuleDropReport, transport: DragTransport): Drop | null {
   if (!dropped) return null
   const reception = Promise.resolve(

@@ -6,12 +6,15 @@ import { mt } from '../../base/language'
 import type { RuntimeClient } from '../../runtime/client'
 import type { DraggedFiles } from './dragged-files'
 
-/** That of a note in the capsule's list. */
+/** Corner radii of a note in the capsule's list. */
 const PILL_RADII = { top: 18, bottom: 18 }
-/** An unfolded note would cover the place where it is to go. */
+/**
+ * Greatest height of the picture that follows the pointer. A whole expanded note would hide the place where
+ * the user wants to drop it.
+ */
 const TALLEST_PICTURE = 120
 
-/** A drag that can't begin, in words for the user. */
+/** Thrown when a drag can't begin. The message is for the user. */
 export class DragRefusal extends Error {}
 
 export function loadDragAddon(): Drags {
@@ -25,7 +28,9 @@ export interface NativeDragServices {
   runtime: Pick<RuntimeClient, 'probeTargetAtPoint'>
 }
 
-/** Settles when the user lets go; null when they have given up. */
+/**
+ * Lets the user drag a note to another application. Resolves to the drop, or to `null` when the user cancels.
+ */
 export async function startNativeDrag(
   window: AppWindow,
   payload: NativeDragPayload,
