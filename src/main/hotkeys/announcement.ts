@@ -1,5 +1,5 @@
-// Some desktops ask their user before a program hears a key. They are told of all keys at once, so that they ask once,
-// and what each is for.
+// Some desktops ask the user before a program may receive a hotkey. They get all hotkeys at once, each with
+// its purpose, so that they ask only once.
 import { ACTION_HOTKEY_SLOTS, type ActionHotkeySlot, actionHotkeyOf } from '#shared/hotkeys/action-hotkeys'
 import { translateUiText } from '#shared/i18n/translate'
 import type { AnnouncedHotkey } from '#shared/runtime/requests'
@@ -20,7 +20,10 @@ const ACTION_PURPOSES: Record<ActionHotkeySlot, string> = {
   write: '结束听写并代写',
 }
 
-/** Of two with the same key the first has it, as when they are registered. */
+/**
+ * Returns all hotkeys for the desktop. If two have the same key, only the first is included, as only that one
+ * is registered.
+ */
 export function hotkeysToAnnounce(settings: UserSettings, hasCapsule: boolean): AnnouncedHotkey[] {
   const language = resolveAppUiLocale(settings).resolved
   const hotkeys: AnnouncedHotkey[] = []

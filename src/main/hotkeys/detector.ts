@@ -1,4 +1,4 @@
-/** A key held this long was held, not clicked. */
+/** A key that is pressed at least this long counts as held, not as clicked. */
 export const CLICK_HOLD_THRESHOLD_MS = 300
 
 export type ReleaseResult = 'click' | 'hold' | 'not-pressed' | 'invalid-duration'

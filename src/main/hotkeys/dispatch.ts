@@ -1,4 +1,5 @@
-// What the keys do. A click on the dictation key starts, a click stops; a click during the stop gives up.
+// What the hotkeys do. A click on the dictation key starts a dictation, the next click stops it, and a click
+// while it is being stopped cancels it.
 import type { ActionHotkeySlot } from '#shared/hotkeys/action-hotkeys'
 import { clearShownSession } from '../base/developer-session'
 import { logUnlessSuperseded } from '../base/dictation'
@@ -23,7 +24,7 @@ export function handleDictationClick(): void {
     logHotkey('dictation click → has stopped already')
     dictation.hasStoppedItself = false
   } else if (mainState.activeSession?.state === 'inserting') {
-    // Given up now, the text would arrive all the same.
+    // The text is already being inserted, and cancelling could no longer stop that.
     logHotkey('dictation click → text is on its way')
   } else {
     logHotkey('dictation click → cancel while stopping')
@@ -31,7 +32,7 @@ export function handleDictationClick(): void {
   }
 }
 
-/** Says what becomes of the text, and ends the recording. */
+/** Ends the recording, and sends the text where this action hotkey says, such as into a note. */
 export function handleActionHotkey(action: ActionHotkeySlot): void {
   const session = runningSession()
   const isSpeaking = session?.state === 'starting' || session?.state === 'recording'

@@ -7,7 +7,10 @@ const WAYS_OUT = {
     '在这个桌面上，快捷键只在 X11 应用中有效。请改用 GNOME 48 或更新版本、KDE Plasma 或 X11 会话。',
 }
 
-/** Why a key stays without effect in most applications although it is registered, and what its user can do. */
+/**
+ * Returns why registered hotkeys have no effect in most applications on this desktop, with advice for the
+ * user. `null` when they work everywhere.
+ */
 export function hiddenKeys(): { source: string } | null {
   const missing = getDesktop().permissions.missingForAccessibility()
   return missing && { source: WAYS_OUT[missing] }

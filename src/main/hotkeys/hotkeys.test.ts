@@ -23,12 +23,12 @@ const settings: UserSettings = {
   writeActionHotkey: 'Down',
 }
 
-/** Knows its keys as the real one does: by id, and some are refused. */
+/** Fake runtime program that stores hotkeys by their id, and refuses some. */
 class KeyProgram extends FakeProgram {
   readonly keys = new Map<string, string>()
   readonly refused = new Set<string>()
   registrations = 0
-  /** What happens while one of them is being registered. */
+  /** Functions to call while the hotkey with this id is being registered. */
   meanwhile: Record<string, () => void> = {}
 
   constructor() {
@@ -55,7 +55,7 @@ const deeds = {
   cancelSession: vi.fn(async () => {}),
   toggleCapsuleByHotkey: vi.fn(),
 }
-/** What was done since the last look. */
+/** Returns the names of the functions that were called since the last check. */
 const done = () => {
   const names = Object.entries(deeds).flatMap(([name, deed]) => deed.mock.calls.map(() => name))
   vi.clearAllMocks()
@@ -148,7 +148,7 @@ describe('a click on the dictation key', () => {
     expect(done()).toEqual(expected)
   })
 
-  test('during a start waits for the start, with what the last action key said', () => {
+  test('during a start ends that dictation with the action that was chosen last', () => {
     mainState.dictation = sampleDictation()
     mainState.pendingHudSession = session({ state: 'starting' })
     press('action-translate/v2')
@@ -157,7 +157,7 @@ describe('a click on the dictation key', () => {
     expect(done()).toEqual(['stopSession', 'stopSession'])
   })
 
-  test('that lasts is a hold: it only explains itself', async () => {
+  test('that lasts too long counts as a hold and only shows a hint', async () => {
     await hotkeys.feature.runtimeReady!()
     click('dictation', 400)
     expect(done()).toEqual([])
@@ -183,8 +183,8 @@ test('action keys end a recording at once and do nothing afterwards', () => {
   expect(done()).toEqual([])
 })
 
-describe('the registration', () => {
-  test('begins when the desktop knows all keys and what they are for, and can ask its user once', async () => {
+describe('the registration of hotkeys', () => {
+  test('first gives the desktop all keys with their purposes, so that it can ask the user once', async () => {
     await hotkeys.feature.runtimeReady!()
     const [announcement] = program.asked.filter(({ path }) => path.startsWith('/hotkeys/'))
     const { hotkeys: announced } = announcement!.body as { hotkeys: AnnouncedHotkey[] }
@@ -205,7 +205,7 @@ describe('the registration', () => {
     expect(purposes).toEqual(['打开快速笔记', 'Open quick notes'])
   })
 
-  test('gives a key to the first who wants it and tells which one failed', async () => {
+  test('gives a key to the first of two hotkeys that want it, and reports a key that was refused', async () => {
     program.refused.add('RightShift')
     const twice = { ...settings, hotkeySecondary: settings.hotkey }
     await hotkeys.feature.settingsChanged!({ before: settings, after: twice, skipDictionarySync: false })
@@ -217,13 +217,13 @@ describe('the registration', () => {
     expect(broadcastSnapshot).toHaveBeenCalledOnce()
   })
 
-  test('tells of a key that no action can have before a dictation needs it', async () => {
+  test('reports an invalid action hotkey before a dictation needs it', async () => {
     const after = { ...settings, noteActionHotkey: 'Insert' }
     await hotkeys.feature.settingsChanged!({ before: settings, after, skipDictionarySync: false })
     expect(mainState.hotkeyError).toMatchObject({ vars: { key: 'Insert' } })
   })
 
-  test('tells the user what to do where the desktop hides the keys of some applications', async () => {
+  test('tells the user what to do if the desktop hides the keys pressed in some applications', async () => {
     desktop.permissions.missingForAccessibility = () => 'newer-gnome'
     hotkeys.feature.afterWindows!()
     expect(mainState.hudNotice?.message).toContain('GNOME on Xorg')
@@ -246,13 +246,13 @@ describe('the registration', () => {
   })
 })
 
-/** The session has changed. */
+/** Changes the state, and sends the snapshot that follows every change of the session. */
 const follow = (state: Partial<typeof mainState>, chosen = settings) => {
   Object.assign(mainState, state)
   hotkeys.feature.snapshotSent!(sampleSnapshot({ settings: chosen }))
 }
 
-describe('the action keys', () => {
+describe('the action hotkeys', () => {
   const arrows = () => [...program.keys.keys()].filter(id => id.startsWith('action-'))
   const dictate = (chosen?: UserSettings) =>
     follow({ dictation: sampleDictation(), activeSession: session({ state: 'starting' }) }, chosen)
@@ -260,7 +260,7 @@ describe('the action keys', () => {
   beforeEach(() => hotkeys.feature.runtimeReady!())
   afterEach(end)
 
-  test('are taken for a dictation and free afterwards', async () => {
+  test('are registered during a dictation and released afterwards', async () => {
     program.refused.add('Fn+Left')
     dictate()
     dictate()
@@ -271,7 +271,7 @@ describe('the action keys', () => {
     await vi.waitFor(() => expect(arrows()).toEqual([]))
   })
 
-  test('are free also when the dictation ends while they are being taken', async () => {
+  test('are released also when the dictation ends while they are being registered', async () => {
     const [taken, takenAfterwards] = [vi.fn(end), vi.fn()]
     Object.assign(program.meanwhile, { 'action-translate': taken, 'action-write': takenAfterwards })
     dictate()
@@ -280,7 +280,7 @@ describe('the action keys', () => {
     expect(takenAfterwards).not.toHaveBeenCalled()
   })
 
-  test('belong to the next dictation when it comes before the last one has let go', async () => {
+  test('are registered again for a dictation that begins before they are released', async () => {
     dictate()
     await vi.waitFor(() => expect(arrows()).toContain('action-write/v3'))
     const [all, registrations] = [arrows(), program.registrations]
@@ -290,7 +290,7 @@ describe('the action keys', () => {
     expect(arrows()).toEqual(all)
   })
 
-  test('are tried again when none could be had', async () => {
+  test('are registered later if none could be registered at first', async () => {
     const hasNone = {
       ...settings,
       translationActionHotkey: '',
@@ -311,7 +311,7 @@ describe('the action keys', () => {
 })
 
 describe('Escape', () => {
-  test('is taken by the runtime program where the desktop layer hears no keys', async () => {
+  test('is registered with the runtime program where the desktop layer receives no keys', async () => {
     desktop.shortcuts.register = () => false
     follow({ activeSession: session({ state: 'recording' }) })
     await vi.waitFor(() => expect(program.keys.get('cancel')).toBe('Escape'))
@@ -321,7 +321,7 @@ describe('Escape', () => {
     await vi.waitFor(() => expect(program.keys.has('cancel')).toBe(false))
   })
 
-  test('gives a dictation up with any modifier, also while its text is being made', () => {
+  test('cancels a dictation with any modifier, even while its text is being polished', () => {
     follow({ pendingHudSession: session({ state: 'starting' }) })
     expect(desktop.registeredShortcuts.size).toBe(8)
     follow({ pendingHudSession: null, activeSession: session({ state: 'correcting' }) })
@@ -329,7 +329,7 @@ describe('Escape', () => {
     expect(done()).toEqual(['cancelSession'])
   })
 
-  test('gives up what the HUD says is under way, and only as long as it says so', () => {
+  test('cancels work that the HUD shows, and only as long as the HUD shows it', () => {
     const notice = { kind: 'info', message: 'Searching…', presentation: 'global-notice' } as const
     const giveUp = vi.fn()
     follow({ hudNotice: notice, noticedWork: { notice, giveUp } })
@@ -339,7 +339,7 @@ describe('Escape', () => {
     expect(desktop.registeredShortcuts.size).toBe(0)
   })
 
-  test('ends a dictation like any other hotkey for those who have chosen it', () => {
+  test('is not used for cancelling if the user has chosen it as a hotkey', () => {
     follow({ activeSession: session({ state: 'recording' }) }, { ...settings, hotkeySecondary: 'Escape' })
     expect(desktop.registeredShortcuts.size).toBe(7)
     expect(desktop.registeredShortcuts.has('Escape')).toBe(false)
@@ -350,11 +350,14 @@ describe('Escape', () => {
     ['is being given up', { dictation: sampleDictation('cancelling') }],
     ['was interrupted', { activeSession: session({ state: 'idle-recovered' }) }],
     ['has failed', { activeSession: session({ state: 'error' }) }],
-  ])('is free for every application when the dictation %s, whatever keys change then', async (_, end) => {
-    follow({ activeSession: session({ state: 'recording' }) })
-    follow(end)
-    expect(desktop.registeredShortcuts.size).toBe(0)
-    await hotkeys.feature.runtimeReady!()
-    expect(desktop.registeredShortcuts.size).toBe(0)
-  })
+  ])(
+    'is released when the dictation %s, and stays so when the other hotkeys are registered again',
+    async (_, end) => {
+      follow({ activeSession: session({ state: 'recording' }) })
+      follow(end)
+      expect(desktop.registeredShortcuts.size).toBe(0)
+      await hotkeys.feature.runtimeReady!()
+      expect(desktop.registeredShortcuts.size).toBe(0)
+    },
+  )
 })

@@ -17,14 +17,14 @@ import { hotkeyRequests } from './requests'
 interface HotkeyServices {
   runtime: RuntimeClient
   settings: Pick<SettingsStore, 'read'>
-  /** Without a capsule its key is left to the applications. */
+  /** Called when the capsule's hotkey is pressed. If it is missing, that hotkey isn't registered. */
   toggleCapsuleByHotkey?(): void
 }
 
-/** Every key that works whichever application has the focus. */
+/** Creates the feature for hotkeys, which work in whatever application has the focus. */
 export function createHotkeys(services: HotkeyServices): {
   feature: Feature
-  /** Takes the keys that work at any time anew, as the settings name them. */
+  /** Registers the hotkeys that work at any time again, with the current settings. */
   registerHotkeys(): Promise<void>
 } {
   const { runtime, settings, toggleCapsuleByHotkey } = services
@@ -56,7 +56,7 @@ export function createHotkeys(services: HotkeyServices): {
         await runtime.announceHotkeys(hotkeysToAnnounce(await settings.read(), hasCapsule))
         await registerHotkeys()
       },
-      // Whoever tried another key there has it no longer.
+      // The demonstration has settings of its own, which can name other hotkeys.
       demoModeChanged: registerHotkeys,
       async settingsChanged({ before, after }) {
         if (deepEqual(hotkeysOf(before), hotkeysOf(after))) return

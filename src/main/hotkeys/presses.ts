@@ -1,4 +1,5 @@
-// The runtime program tells every press and release of the registered keys. Clicks act; a hold only shows a hint.
+// Handles presses and releases of hotkeys, which the runtime program reports. A click triggers the hotkey,
+// holding the key only shows a hint.
 import type { Unsubscribe } from '#desktop/contract'
 import type { ActionHotkeySlot } from '#shared/hotkeys/action-hotkeys'
 import { acceleratorLabel } from '#shared/hotkeys/labels'
@@ -18,7 +19,7 @@ const HOLD_HINT_MS = 2500
 export interface HotkeyDeeds {
   dictationClicked(): void
   capsuleClicked(): void
-  /** Acts on the press: while the user speaks there is nothing to tell apart. */
+  /** Called as soon as the key is pressed: for action hotkeys, clicking and holding mean the same. */
   actionPressed(action: ActionHotkeySlot): void
   cancelPressed(): void
 }
@@ -43,14 +44,14 @@ export class HotkeyPresses {
     }
   }
 
-  /** The key is registered no more: its release won't come. */
+  /** Forgets the press of a key that is no longer registered, since its release won't be reported. */
   forget(id: string): void {
     this.#detectors.get(id)?.cancel()
     this.#detectors.delete(id)
   }
 
   #press(id: string): void {
-    // One key may only wake the screen.
+    // Ignore a key on the locked screen: the user may only want to wake it.
     if (getDesktop().power.isScreenLocked()) return
     const action = actionOfHotkeyId(id)
     if (action) this.#deeds.actionPressed(action)

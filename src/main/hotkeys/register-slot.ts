@@ -14,13 +14,19 @@ import { hotkeyPlatform } from './hotkey-platform'
 type HotkeyError = NonNullable<MainProcessState['hotkeyError']>
 
 interface SlotOptions extends HotkeyOptions {
-  /** Only one more way to press a key: the user needn't know when a keyboard doesn't have it. */
+  /**
+   * True for an additional accelerator of an action. The user isn't told if it can't be registered, for
+   * example because the keyboard doesn't have that key.
+   */
   isVariant?: boolean
 }
 
 const MISSING_PERMISSION = '需要「辅助功能」权限后才能注册快捷键 {{key}}'
 
-/** False when the key stays without effect; `hotkeyError` says why. */
+/**
+ * Registers a hotkey with the runtime program. Resolves to false when that failed; `hotkeyError` then has the
+ * reason, unless it is only a variant.
+ */
 export async function registerHotkeySlot(
   runtime: Pick<RuntimeClient, 'registerHotkey'>,
   id: string,
@@ -60,7 +66,7 @@ export async function registerHotkeySlot(
   return true
 }
 
-/** Why a hotkey could never be registered; null when it may be. */
+/** Returns why a text is no valid hotkey, or `null` if it is valid. */
 export function unreadableHotkey(accelerator: string): HotkeyError | null {
   try {
     parseHotkey(accelerator)
@@ -71,7 +77,7 @@ export function unreadableHotkey(accelerator: string): HotkeyError | null {
   }
 }
 
-/** A text to be translated, as the next snapshot shows it. */
+/** Returns the message for a hotkey that couldn't be registered: a translation key and its values. */
 export function hotkeyErrorMessage(code: string, message: string, key: string): HotkeyError {
   switch (code) {
     case 'parse_error':

@@ -1,4 +1,4 @@
-// The three keys that work at any time.
+// Registers the three hotkeys that work at any time: two for dictations, one for the capsule.
 import { ACTION_HOTKEY_SLOTS, actionHotkeyOf } from '#shared/hotkeys/action-hotkeys'
 import type { UserSettings } from '#shared/settings/schema'
 import { deepEqual } from '#shared/snapshot/deep-equal'
@@ -21,7 +21,7 @@ interface RegistrationServices {
   hasCapsule: boolean
 }
 
-/** Answers `registerPrimaryHotkeys`. Runs don't overlap, and the newest settings win. */
+/** Returns the function `registerPrimaryHotkeys`. Its runs don't overlap, and the newest settings win. */
 export function primaryHotkeyRegistration(
   services: RegistrationServices,
 ): (settings: UserSettings) => Promise<void> {
@@ -49,7 +49,8 @@ async function registerAll(
   }
   await actions.unregisterActionHotkeys()
   mainState.hotkeyError = hiddenKeys()
-  // These are registered only while a dictation records: then it is too late to tell.
+  // Report invalid action hotkeys now: they are registered only during a dictation, which is too late to tell
+  // the user.
   for (const action of ACTION_HOTKEY_SLOTS) {
     const hotkey = actionHotkeyOf(settings, action)
     if (hotkey) mainState.hotkeyError = unreadableHotkey(hotkey) ?? mainState.hotkeyError
@@ -57,7 +58,7 @@ async function registerAll(
 
   const claimed = new Set<string>()
   for (const { id, setting, registered } of PRIMARY_HOTKEYS) {
-    // Suspended meanwhile: its end registers them all anew.
+    // The hotkeys were suspended meanwhile. All are registered again when they are resumed.
     if (mainState.hotkeySuspended) return
     const accelerator = settings[setting]
     if (!accelerator || (id === 'capsule' && !hasCapsule)) continue

@@ -24,7 +24,7 @@ beforeEach(() => {
 })
 const ask = (name: string) => desktop.messages.ask(`nuv:${name}`, window.page)
 
-test('the hotkeys rest while one is recorded, until the page says so', async () => {
+test('hotkeys are suspended while a new one is recorded, until the page resumes them', async () => {
   expect(await ask('start-hotkey-recording')).toEqual({ started: true, error: null })
   await ask('stop-hotkey-recording')
   expect(mainState.hotkeySuspended).toBe(true)
@@ -33,13 +33,13 @@ test('the hotkeys rest while one is recorded, until the page says so', async () 
   expect(registerPrimaryHotkeys).toHaveBeenCalledOnce()
 })
 
-test('a recording that can’t start puts the hotkeys back', async () => {
+test('hotkeys are resumed if the recording of a new one can’t start', async () => {
   runtime.startHotkeyRecording.mockRejectedValueOnce(new Error('not ready'))
   expect(await ask('start-hotkey-recording')).toEqual({ started: false, error: 'not ready' })
   expect(registerPrimaryHotkeys).toHaveBeenCalledOnce()
 })
 
-test('a page that is lost leaves no hotkey suspended', async () => {
+test('hotkeys are resumed when the page that suspended them crashes or reloads', async () => {
   await ask('suspend-hotkey')
   window.page.crash()
   window.page.reload()

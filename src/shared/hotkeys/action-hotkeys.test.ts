@@ -41,8 +41,9 @@ test.each<[string, string[], string[]]>([
   ['RightShift', ['Alt+A'], ['RightShift']],
   ['?', ['Alt+A'], ['?']],
   ['', ['Alt+A'], []],
-])('%j beside the dictation hotkeys %j stands for %j', (action, dictation, variants) =>
-  expect(hotkeyAcceleratorVariants(action, dictation)).toEqual(variants),
+])(
+  'the action hotkey %j with the dictation hotkeys %j has the accelerators %j',
+  (action, dictation, variants) => expect(hotkeyAcceleratorVariants(action, dictation)).toEqual(variants),
 )
 
 describe('two hotkeys on one accelerator', () => {

@@ -1,10 +1,10 @@
-// While a dictation records, four keys send it somewhere else: into a note, through a translation, to the
-// dealer or through the writing assistant. Here is which accelerators each of them stands for, and who keeps
-// a key that two of them want.
+// Action hotkeys: four keys that end a dictation and send its text into a note, through a translation, to the
+// parallel search (code name "dealer") or through the writing assistant. This file determines the
+// accelerators of each key, and which hotkey keeps a key that two of them have.
 
 import { ARROW_KEYS, formatHotkey, type HotkeyModifier, parseHotkey, tryParseHotkey } from './grammar'
 
-/** In the order of the HUD, which is that of precedence: of two slots with the same key the earlier one keeps it. */
+/** Actions in the order of the HUD. If two have the same key, the earlier one keeps it. */
 export const ACTION_HOTKEY_SLOTS = ['note', 'translate', 'dealer', 'write'] as const
 export type ActionHotkeySlot = (typeof ACTION_HOTKEY_SLOTS)[number]
 
@@ -28,7 +28,7 @@ export interface HotkeySettings {
 type AcceleratorOwner = 'dictation' | 'capsule' | ActionHotkeySlot
 
 export interface ActionHotkeyConflict {
-  /** The slot that loses. */
+  /** The action that loses its key. */
   slot: ActionHotkeySlot
   conflictingWith: AcceleratorOwner
   attemptedKey: string
@@ -51,7 +51,10 @@ export function dictationHotkeys(settings: HotkeySettings): string[] {
   return [settings.hotkey, settings.hotkeySecondary].filter(Boolean)
 }
 
-/** Some keyboards send Fn with every arrow, so an arrow with Fn alone is the bare arrow. */
+/**
+ * Returns an action hotkey in its normal form. Some keyboards send Fn with every arrow key, so an arrow with
+ * only Fn becomes the arrow alone.
+ */
 export function normalizeActionHotkey(text: string): string {
   const hotkey = parseHotkey(text)
   const isFnArrow = hotkey.kind === 'combo' && hotkey.modifiers.join() === 'Fn' && isArrow(hotkey.key)
@@ -68,8 +71,8 @@ function isArrow(key: string): boolean {
 }
 
 /**
- * The accelerators an action key stands for, its normal form first. Who still holds the modifiers of the
- * dictation hotkey while pressing the action key means the action key.
+ * Returns the accelerators of an action hotkey, its normal form first. The others add the modifiers of the
+ * dictation hotkeys, which the user may still be holding.
  */
 export function hotkeyAcceleratorVariants(text: string, dictation: readonly string[]): string[] {
   if (!text) return []
@@ -114,7 +117,10 @@ export function findFirstActionHotkeyConflict(settings: HotkeySettings): ActionH
   return findActionHotkeyConflicts(settings)[0] ?? null
 }
 
-/** Empties every slot whose key is taken. Dictation and capsule hotkeys are never touched. */
+/**
+ * Clears every action hotkey whose key another hotkey has. Hotkeys for dictations and the capsule are never
+ * changed.
+ */
 export function resolveActionHotkeyConflicts<Settings extends HotkeySettings>(settings: Settings): Settings {
   return findActionHotkeyConflicts(settings).reduce(
     (resolved, { slot }) => withActionHotkey(resolved, slot, ''),

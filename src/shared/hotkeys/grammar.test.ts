@@ -46,7 +46,7 @@ describe('hotkey texts', () => {
     expect(() => parseHotkey(written)).toThrow(new HotkeyParseError(written, reason))
   })
 
-  test('every hotkey survives being written and read', () => {
+  test('every hotkey is the same after it is formatted and parsed', () => {
     const combination = fc.record({
       kind: fc.constant('combo' as const),
       modifiers: fc.subarray([...HOTKEY_MODIFIERS]),

@@ -14,7 +14,7 @@ export const BARE_HOTKEYS = [
 ] as const
 export type BareHotkey = (typeof BARE_HOTKEYS)[number]
 
-/** In the order in which they are written. */
+/** Modifiers in the order in which they are written in a hotkey. */
 export const HOTKEY_MODIFIERS = ['CommandOrControl', 'Alt', 'Shift', 'Fn'] as const
 export type HotkeyModifier = (typeof HOTKEY_MODIFIERS)[number]
 

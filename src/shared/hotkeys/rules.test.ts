@@ -22,7 +22,7 @@ test.each<[string, HotkeyPlatform, string, boolean]>([
   expect(shouldSwallowHotkey(accelerator, platform)).toBe(swallowed)
 })
 
-test('of the hotkeys without Ctrl and Alt only those that nobody types are free', () => {
+test('keys without Ctrl and Alt count as typing, except function keys and single modifiers', () => {
   const typed = ['A', 'f', '7', ';', 'Shift+/', 'Space', 'Enter', 'Shift+Tab', 'Backspace', 'Escape', 'Up']
   const free = ['F1', 'Shift+F12', 'RightShift', 'RightOption', 'Fn', 'Ctrl+F', 'Alt+Space', 'Insert']
   expect([...typed, ...free].filter(isTypingHotkey)).toEqual(typed)

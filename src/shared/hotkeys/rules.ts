@@ -17,13 +17,13 @@ const SHARED_DANGERS: Record<string, string> = {
 const MAC_FUNCTION_KEYS = Array.from({ length: 12 }, (_, index) => `Fn+F${index + 1}`)
 
 interface PlatformHotkeyRules {
-  /** The system keeps these to itself: nobody can choose them. */
+  /** Hotkeys that the system needs. The user can't choose them. */
   reserved: ReadonlyMap<string, string>
-  /** Taking one of these robs every application of it: the user is asked first. */
+  /** Hotkeys that other applications need and would no longer get. The user has to confirm such a choice. */
   dangerous: ReadonlyMap<string, string>
 }
 
-/** Canonical accelerator to the reason, a text to be translated. */
+/** Maps canonical hotkeys to the reason why they are reserved or dangerous, as a translation key. */
 export const HOTKEY_RULES: Record<HotkeyPlatform, PlatformHotkeyRules> = {
   mac: {
     reserved: new Map([
@@ -64,7 +64,10 @@ export const HOTKEY_RULES: Record<HotkeyPlatform, PlatformHotkeyRules> = {
 export type HotkeyVerdict =
   { verdict: 'ok' } | { verdict: 'reserved'; reason: string } | { verdict: 'dangerous'; reason: string }
 
-/** A text that is no hotkey is "ok" here: whoever registers it reports what is wrong. */
+/**
+ * Checks whether the user can choose a hotkey. An invalid text is "ok" here: the error is reported when the
+ * hotkey is registered.
+ */
 export function checkHotkey(accelerator: string, platform: HotkeyPlatform): HotkeyVerdict {
   if (!tryParseHotkey(accelerator)) return { verdict: 'ok' }
   const canonical = canonicalizeHotkey(accelerator)
@@ -75,7 +78,7 @@ export function checkHotkey(accelerator: string, platform: HotkeyPlatform): Hotk
   return dangerousFor ? { verdict: 'dangerous', reason: dangerousFor } : { verdict: 'ok' }
 }
 
-/** Who writes presses it all the time. Function keys and whatever is held with Ctrl or Alt are no such hotkeys. */
+/** Whether a hotkey is needed for typing. Function keys and combinations with Ctrl or Alt aren't. */
 export function isTypingHotkey(accelerator: string): boolean {
   const hotkey = tryParseHotkey(accelerator)
   if (hotkey?.kind !== 'combo' || /^F\d+$/.test(hotkey.key)) return false
@@ -85,8 +88,9 @@ export function isTypingHotkey(accelerator: string): boolean {
 const NAMED_TYPING_KEYS = ['Space', 'Enter', 'Tab', 'Backspace', 'Delete']
 
 /**
- * Whether the application in front must not see the hotkey. Editors act on most combinations with a typing
- * key: Ctrl+Shift+Space, for one, puts a no-break space into the text that is about to be dictated.
+ * Whether the focused application must not receive the keys of a hotkey. Editors act on most combinations
+ * with a typing key: Ctrl+Shift+Space, for example, inserts a no-break space into the text that is about to
+ * be dictated.
  */
 export function shouldSwallowHotkey(accelerator: string, platform: HotkeyPlatform): boolean {
   const hotkey = tryParseHotkey(accelerator)

@@ -1,4 +1,5 @@
-// Where the desktop hides what is typed, Shift looks as if it were pressed alone at each capital letter.
+// Replaces hotkeys that are a single Shift key. On desktops that hide what the user types, every capital
+// letter looks as if Shift were pressed alone.
 import type { HotkeySettings } from './action-hotkeys'
 
 const STAND_INS = {
@@ -11,7 +12,10 @@ export function isShiftAlone(accelerator: string): boolean {
   return accelerator === 'LeftShift' || accelerator === 'RightShift'
 }
 
-/** The settings for such a desktop, whatever was chosen on another one. */
+/**
+ * Returns the settings with a combination in place of each single Shift key, or with no hotkey if that
+ * combination is taken.
+ */
 export function withoutShiftAlone<Settings extends HotkeySettings>(settings: Settings): Settings {
   const suited = { ...settings }
   const taken = [settings.hotkey, settings.hotkeySecondary, settings.capsuleHotkey]
