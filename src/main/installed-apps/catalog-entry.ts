@@ -1,10 +1,13 @@
 export interface CatalogEntry {
   /**
-   * What the runtime program calls the application in front: the bundle's id on macOS; on Windows the name of the
-   * executable file, in lower case; on Linux the class of its windows.
+   * Name by which the runtime program reports the application when that has the focus: the id of its bundle
+   * on macOS, the name of its executable file in lower case on Windows, and the class of its windows on
+   * Linux.
    */
   identifier: string
   name: string
-  /** The application's bundle or its executable file; on Linux the file of its icon, empty where there is none. */
+  /**
+   * Path of the application's bundle or executable file. On Linux the path of its icon, empty if it has none.
+   */
   path: string
 }

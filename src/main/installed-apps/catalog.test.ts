@@ -19,7 +19,7 @@ afterEach(async () => {
   await rm(folder, { recursive: true })
 })
 
-/** Stands in for a tool of another system. */
+/** Installs a script that replaces a tool of another operating system. */
 async function installTool(name: string, script: string): Promise<string> {
   const file = path.join(folder, name)
   await writeFile(file, `#!/bin/sh\n${script}\n`)
@@ -29,7 +29,10 @@ async function installTool(name: string, script: string): Promise<string> {
 
 const dataUrl = (png: string) => `data:image/png;base64,${Buffer.from(png).toString('base64')}`
 
-/** Prints these files, the first to whoever asks for what can be uninstalled, the second for the Start menu. */
+/**
+ * Installs a fake PowerShell. It prints the first text when asked for programs that can be uninstalled, and
+ * the second when asked for the Start menu.
+ */
 async function installPowerShell(uninstallEntries: string | Buffer, shortcuts: string | Buffer) {
   await writeFile(path.join(folder, 'entries'), uninstallEntries)
   await writeFile(path.join(folder, 'shortcuts'), shortcuts)
@@ -39,7 +42,7 @@ async function installPowerShell(uninstallEntries: string | Buffer, shortcuts: s
   )
 }
 
-test('macOS: applications where users keep them, each bundle once, in the order of their readings', async () => {
+test('macOS: lists the applications in the usual folders, each bundle once, in Chinese alphabetical order', async () => {
   const attributes = (name: string, id: string) =>
     `   kMDItemDisplayName = ${name}   kMDItemCFBundleIdentifier = ${id}`
   const lines = [
@@ -61,7 +64,7 @@ test('macOS: applications where users keep them, each bundle once, in the order 
   ])
 })
 
-test('macOS: the helper program draws all icons wanted at once, the system those that it leaves out', async () => {
+test('macOS: one run of the helper program draws all requested icons, and the system provides those that it leaves out', async () => {
   const lines = ['One', 'Two'].map(
     name => `/Applications/${name}.app   kMDItemCFBundleIdentifier = "${name}"`,
   )
@@ -84,12 +87,12 @@ done`,
   expect(await ask()).toEqual(icons)
   expect(await readFile(`${folder}/runs`, 'utf8')).toBe('run\n')
 
-  // The next start finds on disk what was drawn, and does without a helper program that is gone.
+  // After a restart the drawn icons are loaded from disk, and the deleted helper program isn't missed.
   await rm(helper)
   expect(await ask()).toEqual(icons)
 })
 
-test('Windows: programs from the registry and the Start menu, each executable once', async () => {
+test('Windows: lists programs from the registry and the Start menu, each executable once', async () => {
   vi.stubEnv('ProgramFiles', 'C:\\Programs')
   const entries = [
     { name: 'Writer', displayIcon: '"C:\\Apps\\Writer.EXE",0', installLocation: '' },
@@ -134,7 +137,7 @@ describe('Linux', () => {
       `# Ours\n[Desktop Entry]\nType=Application\n${lines}\n[Desktop Action new]\nName=New`,
     )
 
-  test('what the menus offer, by its name there and by what its windows are called', async () => {
+  test('lists the applications in the menus, with their translated names and the class of their windows', async () => {
     await addToMenu('system/applications/editor', 'Name=Editor\nName[zh]=编辑器\nExec=/usr/bin/edit %U')
     await addToMenu('system/applications/editor-settings', 'Name=Editor settings\nExec=edit --settings')
     await addToMenu(
@@ -149,7 +152,7 @@ describe('Linux', () => {
       'flatpak/applications/org.draw',
       'Name=Draw\nExec=/usr/bin/flatpak run --command=draw-2 org.draw',
     )
-    // The user doesn't want to see these, and calls one by another name.
+    // The user's own files hide the game and rename the chat.
     await addToMenu('system/applications/game', 'Name=Game\nExec=game')
     await addToMenu('own/applications/game', 'Hidden=true')
     await addToMenu('own/applications/kde-chat', 'Name=Talk\nStartupWMClass=Chat-App')
@@ -161,7 +164,8 @@ describe('Linux', () => {
     await addToMenu('system/applications/nameless', 'Exec=nameless')
     await install('system/applications/broken.desktop', Buffer.from([0xff, 0xfe, 0, 0x5b]))
     await mkdir(`${folder}/system/applications/folder.desktop`)
-    // Whoever makes a link once more finds it inside the folder. Two such circles never end.
+    // Links that lead back to their own folder, as a repeated `ln -s` creates them. Following two of them
+    // never ends.
     for (const link of ['circle', 'again']) await symlink('.', `${folder}/system/applications/${link}`)
 
     const installed = await new InstalledApps(desktop, 'unknown').loadInstalledApps()
@@ -202,7 +206,7 @@ describe('Linux', () => {
   })
 })
 
-test('a tool that fails or prints nonsense gives no applications, nor does a system without any', async () => {
+test('the list is empty if a tool fails or prints nonsense, or if no application is installed', async () => {
   await installTool('mdfind', 'exit 1')
   await installPowerShell('', 'Access denied')
   vi.stubEnv('XDG_DATA_DIRS', `${folder}/nowhere`)

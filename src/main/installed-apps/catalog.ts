@@ -10,7 +10,9 @@ import { listMacApplications } from './mac-applications'
 import { MacIcons } from './mac-icons'
 import { listWindowsApplications } from './windows-applications'
 
-/** A scan starts programs of the system, which takes a second or two. */
+/**
+ * How long the result of a scan is reused. A scan starts programs of the system, which takes a second or two.
+ */
 const CATALOG_MS = 60_000
 const WINDOWS_ICON_EDGE = 32
 
@@ -30,7 +32,7 @@ export class InstalledApps {
     this.#macIcons = new MacIcons(desktop)
   }
 
-  /** Icons come with those that were asked for by `resolveInstalledAppIcon` before. */
+  /** Lists the applications. Icons are included only if `resolveInstalledAppIcon` has loaded them before. */
   loadInstalledApps = async (): Promise<InstalledApp[]> => {
     const entries = await this.#readCatalog()
     return entries.map(({ identifier, name }) => {
@@ -39,7 +41,10 @@ export class InstalledApps {
     })
   }
 
-  /** A picture as a data URL. What failed is tried again the next time. */
+  /**
+   * Resolves to the icon of an application as a data URL, or to `null` if there is none. After a failure the
+   * next call tries again.
+   */
   resolveInstalledAppIcon = async (identifier: string): Promise<string | null> => {
     const key = this.#platform === 'windows' ? identifier.trim().toLowerCase() : identifier.trim()
     const known = this.#icons.get(key) ?? this.#pendingIcons.get(key)
@@ -72,7 +77,9 @@ export class InstalledApps {
     return png?.length ? `data:image/png;base64,${Buffer.from(png).toString('base64')}` : null
   }
 
-  /** Everybody who asks during a scan or soon after it gets what it found. */
+  /**
+   * Returns the list of applications. All calls during a scan, and for CATALOG_MS after it, share its result.
+   */
   #readCatalog(): Promise<CatalogEntry[]> {
     if (this.#catalog && performance.now() < this.#catalogEnd) return this.#catalog
     this.#catalogEnd = Number.POSITIVE_INFINITY

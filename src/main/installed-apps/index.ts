@@ -2,7 +2,7 @@ import type { Desktop } from '#desktop/contract'
 import type { Feature } from '../base/feature'
 import { InstalledApps } from './catalog'
 
-/** For the settings that hold for some applications only. */
+/** Lists the installed applications, for settings that apply only to some of them. */
 export function installedAppsFeature(desktop: Pick<Desktop, 'app' | 'images'>): Feature {
   const installed = new InstalledApps(desktop)
   return {

@@ -6,10 +6,11 @@ import { findIconFiles } from './linux-icons'
 
 type DesktopEntry = Map<string, string>
 
-/** What the menus of this desktop offer, by the names that they show in the user's language. */
+/** Lists the applications in the menus of this desktop, with their names in the user's language. */
 export async function listLinuxApplications(locale: string): Promise<CatalogEntry[]> {
   const menuEntries = new Map<string, DesktopEntry>()
-  // The user's own file stands for that of the system, also where it only hides the application.
+  // The user's own file replaces the system's one for the same application, even if it only hides the
+  // application.
   for (const folder of dataFolders().reverse()) {
     for (const [id, entry] of await readMenuEntries(path.join(folder, 'applications'))) {
       menuEntries.set(id, entry)
@@ -30,12 +31,13 @@ export async function listLinuxApplications(locale: string): Promise<CatalogEntr
 }
 
 async function readMenuEntries(folder: string): Promise<[id: string, entry: DesktopEntry][]> {
-  // With their types no link to a folder is followed: it may lead in a circle.
+  // With `withFileTypes`, links to folders aren't followed: they may lead in a circle.
   const files = await readdir(folder, { recursive: true, withFileTypes: true }).catch(() => [])
   const ids = files
     .filter(file => file.name.endsWith('.desktop') && (file.isFile() || file.isSymbolicLink()))
     .map(file => path.relative(folder, path.join(file.parentPath, file.name)).slice(0, -'.desktop'.length))
-  // An application comes before its "application-settings", which has the same windows.
+  // Sorted, so that an application comes before its "application-settings". Both have the same windows, and
+  // only the first is listed.
   return Promise.all(
     ids.sort().map(async id => {
       const text = await readFile(path.join(folder, `${id}.desktop`), 'utf8').catch(() => '')
@@ -44,7 +46,7 @@ async function readMenuEntries(folder: string): Promise<[id: string, entry: Desk
   )
 }
 
-/** The lines that describe the application itself; a broken file has none. */
+/** Returns the lines of a `.desktop` file that describe the application itself. Empty for a broken file. */
 function readDesktopEntry(text: string): DesktopEntry {
   const [, group = ''] = text.split(/^\[Desktop Entry\].*$/m)
   const [lines = ''] = group.split(/^\[/m)
@@ -66,14 +68,17 @@ function isInMenus(entry: DesktopEntry): boolean {
       .some(name => desktops.includes(name))
   return (
     entry.get('Type') === 'Application' &&
-    // What runs in a terminal has no window of its own.
+    // A program that runs in a terminal has no window of its own.
     ['NoDisplay', 'Hidden', 'Terminal'].every(key => entry.get(key) !== 'true') &&
     namesThisDesktop('OnlyShowIn') !== false &&
     !namesThisDesktop('NotShowIn')
   )
 }
 
-/** Where nothing is said of its windows, they are called like the program. */
+/**
+ * Returns the name of the program that an entry starts. Without a `StartupWMClass` the windows have this
+ * name, too.
+ */
 function programOf(entry: DesktopEntry): string | undefined {
   const words = (entry.get('Exec')?.match(/"[^"]+"|\S+/g) ?? []).map(word => word.replaceAll('"', ''))
   const isSurrounding = (word: string) => word.includes('=') || path.basename(word) === 'env'

@@ -1,7 +1,10 @@
 import { homedir } from 'node:os'
 import path from 'node:path'
 
-/** Where the system and its user keep what they install, the most important first. */
+/**
+ * Returns the folders in which the user and the system have installed applications and icons, in order of
+ * precedence.
+ */
 export function dataFolders(): string[] {
   const { XDG_DATA_HOME, XDG_DATA_DIRS } = process.env
   const own = XDG_DATA_HOME || path.join(homedir(), '.local/share')

@@ -3,16 +3,19 @@ import { homedir } from 'node:os'
 import path from 'node:path'
 import { dataFolders } from './linux-folders'
 
-/** The best first: icons are shown small, on sharp screens with twice as many points. */
+/**
+ * Folders for sizes of icons, best first. Icons are shown small, with twice as many pixels on high-resolution
+ * displays.
+ */
 const SIZES = ['scalable', '64x64', '48x48', '96x96', '128x128', '256x256', '512x512', '32x32']
 
-/** Themes sort their icons in one of these ways. */
+/** Folders in which themes keep the icons of applications. Themes arrange them in one of these ways. */
 const PLACES = SIZES.flatMap(size => [`${size}/apps`, `apps/${size.split('x')[0]}`, `${size}/legacy`])
 
-/** The page gets all icons together, and keeps them. */
+/** Larger icons are not loaded: the page gets all icons together and keeps them in memory. */
 const MAX_BYTES = 1024 * 1024
 
-/** As a data URL. Null for what a browser can't show. */
+/** Reads an icon as a data URL. `null` if it is too large or has a format that a browser can't show. */
 export async function readLinuxIcon(file: string): Promise<string | null> {
   const [, type] = /\.(png|svg)$/.exec(file) ?? []
   if (!type) return null
@@ -21,11 +24,15 @@ export async function readLinuxIcon(file: string): Promise<string | null> {
   return `data:image/${type === 'svg' ? 'svg+xml' : type};base64,${await readFile(file, 'base64')}`
 }
 
-/** The files of these icons, by their names. Each may lie in any of thousands of places, which are read once for all. */
+/**
+ * Finds the files of icons by their names. An icon can be in any of thousands of folders, so all folders are
+ * read once for all names.
+ */
 export async function findIconFiles(names: ReadonlySet<string>): Promise<Map<string, string>> {
   const folders = [path.join(homedir(), '.icons'), ...dataFolders().map(folder => path.join(folder, 'icons'))]
   const themes = (await Promise.all(folders.map(filesIn))).flat()
-  // Applications bring their icons into that one; the others draw what many applications share.
+  // Applications install their icons into the theme "hicolor". Other themes contain icons that many
+  // applications share.
   const isCommon = (theme: string) => path.basename(theme) === 'hicolor'
   const places = [
     ...[...themes.filter(isCommon), ...themes.filter(theme => !isCommon(theme))].flatMap(theme =>

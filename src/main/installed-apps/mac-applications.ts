@@ -10,7 +10,7 @@ const QUERY = [
 ]
 const BUNDLE = /\.app$/i
 
-/** The applications that Spotlight knows in the places where a user looks for them. */
+/** Lists the applications that Spotlight finds in the folders where users look for them. */
 export async function listMacApplications(): Promise<CatalogEntry[]> {
   const output = await runHelperProgram('mdfind', QUERY).catch(() => '')
   const folders = ['/Applications/', '/System/Applications/', `${homedir()}/Applications/`]
@@ -38,7 +38,10 @@ interface SpotlightApplication {
   bundleId?: string
 }
 
-/** Reads a path and, a few blanks apart, its attributes as `name = value`. Null for what is no application. */
+/**
+ * Parses a line of Spotlight's output: a path, then attributes as `name = value`, separated by several
+ * blanks. `null` if the path is no application.
+ */
 export function parseSpotlightLine(line: string): SpotlightApplication | null {
   const [appPath = '', ...fields] = line.trimEnd().split(/\s{3,}/)
   if (!BUNDLE.test(appPath.trim())) return null

@@ -1,5 +1,5 @@
-// A small program of the product that draws the icons of many applications in one run. Without it the desktop's own
-// icons serve.
+// Runs a small program that belongs to the application and draws the icons of many applications at once.
+// Without it, icons come from the desktop.
 import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { existsSync } from 'node:fs'
@@ -17,11 +17,11 @@ export interface IconJob {
 
 export const ICON_EDGE = 128
 
-/** Gives the files that were written. */
+/** Draws icons into files. Resolves to the files that were written. */
 export async function runMacIconHelper(helper: string, jobs: IconJob[]): Promise<Set<string>> {
   const program = spawn(helper, [], { stdio: ['pipe', 'pipe', 'ignore'] })
   await once(program, 'spawn')
-  // It may end before it has read everything.
+  // Ignore write errors: the program may exit before it has read all jobs.
   program.stdin.on('error', () => {})
   program.stdin.end(jobs.map(job => `${job.appPath}\t${job.iconFile}\t${ICON_EDGE}\n`).join(''))
   const output = await text(program.stdout)

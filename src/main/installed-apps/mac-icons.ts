@@ -6,16 +6,22 @@ import type { CatalogEntry } from './catalog-entry'
 import { logIconStep } from './icon-log'
 import { findMacIconHelper, ICON_EDGE, type IconJob, runMacIconHelper } from './mac-icon-helper'
 
-/** A page asks for a screenful of icons at once: one run of the helper program draws them all. */
+/**
+ * Requests for icons are collected for this time. A page asks for a screenful of icons at once, and one run
+ * of the helper program draws them all.
+ */
 const BATCH_MS = 16
 
 interface Batch {
   jobs: IconJob[]
-  /** The files that the helper program has written. */
+  /** Resolves to the files that the helper program has written. */
   written: Promise<Set<string>>
 }
 
-/** Icons are kept as files: an application that has changed gets a new one. */
+/**
+ * Loads the icons of macOS applications and stores them as files. An application that has changed gets a new
+ * icon.
+ */
 export class MacIcons {
   readonly #desktop: Pick<Desktop, 'app' | 'images'>
   #helper: string | undefined | null = null
@@ -25,7 +31,7 @@ export class MacIcons {
     this.#desktop = desktop
   }
 
-  /** A PNG; null where there is no icon. */
+  /** Resolves to the icon as PNG, or to `null` if there is none. */
   async loadMacAppIcon(application: CatalogEntry): Promise<Uint8Array | null> {
     const iconFile = await this.#iconFile(application)
     const kept = await readIcon(iconFile)
@@ -48,7 +54,8 @@ export class MacIcons {
 
   async #drawWithHelper(job: IconJob): Promise<Uint8Array | null> {
     if (this.#helper === null) this.#helper = findMacIconHelper(this.#desktop.app)
-    // The program reads a job a line, its fields apart by tabs.
+    // The program reads one job a line with fields separated by tabs, so it can't take a path with such
+    // characters.
     if (!this.#helper || /[\t\r\n]/.test(job.appPath)) return null
     this.#batch ??= this.#startBatch(this.#helper)
     this.#batch.jobs.push(job)
@@ -73,7 +80,7 @@ export class MacIcons {
   }
 }
 
-/** Null for a file that is empty or can't be read. */
+/** Reads an icon file. `null` if it is empty or can't be read. */
 async function readIcon(file: string): Promise<Uint8Array | null> {
   const png = await readFile(file).catch(() => null)
   return png?.length ? png : null

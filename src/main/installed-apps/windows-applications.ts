@@ -10,7 +10,7 @@ const uninstallEntrySchema = z.object({
 })
 const shortcutSchema = z.object({ name: z.string().min(1), path: z.string() })
 
-/** What can be uninstalled, and what stands in the Start menu: each program once, by its file name. */
+/** Lists the programs that can be uninstalled and those in the Start menu, each executable file once. */
 export async function listWindowsApplications(): Promise<CatalogEntry[]> {
   const [installed, shortcuts] = await Promise.all([readUninstallEntries(), readStartMenuShortcuts()])
   const candidates = [
@@ -29,7 +29,10 @@ export async function listWindowsApplications(): Promise<CatalogEntry[]> {
   return [...entries.values()]
 }
 
-/** The executable that a text of the registry or of a shortcut names, without the index of an icon in it. */
+/**
+ * Returns the path of the executable file in a text from the registry or a shortcut, without the index of an
+ * icon.
+ */
 function executablePath(text: string): string | undefined {
   const expanded = text.trim().replace(/%([^%]+)%/g, (whole, name) => process.env[name] ?? whole)
   const quoted = /^"([^"]*\.exe)"\s*(?:,.*)?$/i.exec(expanded)
@@ -37,11 +40,11 @@ function executablePath(text: string): string | undefined {
   return found?.trim().replace(/^"|"$/g, '')
 }
 
-// Windows PowerShell writes in the code page of the console, which lacks most of the world's letters, unless told
-// otherwise. The scripts hold no double quotes: those don't survive the command line.
+// Makes Windows PowerShell print UTF-8: the code page of the console lacks most of the world's letters. The
+// scripts contain no double quotes, because those don't survive the command line.
 const IN_UTF8 = '[Console]::OutputEncoding = New-Object System.Text.UTF8Encoding $false'
 
-// Only the wanted values are read: there are entries with others that can't be.
+// Reads only the needed values of each entry, because some entries have other values that can't be read.
 const UNINSTALL_SCRIPT = `${IN_UTF8}
 $keys = 'HKLM:\\SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Uninstall',
   'HKCU:\\SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Uninstall',
@@ -78,7 +81,10 @@ ConvertTo-Json -Compress -InputObject @($found)`
 const readUninstallEntries = () => readList(UNINSTALL_SCRIPT, uninstallEntrySchema)
 const readStartMenuShortcuts = () => readList(START_MENU_SCRIPT, shortcutSchema)
 
-/** PowerShell prints a list of one as its only item, and an empty one as nothing. */
+/**
+ * Runs a script and returns the list that it prints. PowerShell prints a list of one item as that item, and
+ * an empty list as nothing.
+ */
 async function readList<Item>(script: string, schema: z.ZodType<Item>): Promise<Item[]> {
   try {
     const output = await runHelperProgram('powershell.exe', ['-NoProfile', '-Command', script])
