@@ -6,7 +6,10 @@ import { installFakeDesktop } from '../base/testing/fake-desktop'
 import { sampleSession } from '../base/testing/sample-snapshot'
 import { CaptureBinding } from './capture-binding'
 
-/** What the devices were shown, what the dictation was asked to do, and what the user was told. */
+/**
+ * States sent to the devices, calls to start, stop or cancel the dictation, and notices to the user, in their
+ * order.
+ */
 let log: string[]
 let active: DictationSession | null
 let isBusy: boolean
@@ -57,7 +60,7 @@ const observe = (state?: DictationSession['state']) => {
   active = active && state ? { ...active, state } : null
   binding.observeSession(active, null)
 }
-/** The desktop has begun a dictation that is recorded there. */
+/** Begins a dictation on the desktop that a phone or watch records. */
 const record = (deviceId: string, captureId?: string) => {
   active = sampleSession({ sessionId: 's', audioDeviceId: `phone:${deviceId}`, phoneCaptureId: captureId })
   binding.bindSession({ sessionId: 's', deviceId, captureId })
@@ -171,7 +174,7 @@ test.each<[string, Step[], string[]]>([
     ['c error session_busy', 'w recording'],
   ],
 
-  // Words that cross.
+  // Stops and cancels that arrive during the start, repeatedly or from both sides.
   [
     'a stop during the sign-in check',
     ['phone starts', 'phone stops', 'user is signed in', 'session begins'],
@@ -261,7 +264,7 @@ test.each<[string, Step[], string[]]>([
     ['stop', 'c transcribing'],
   ],
 
-  // Lost.
+  // Devices that are lost.
   [
     'a phone lost in the middle',
     [...begun, 'phone is lost', 'phone is lost', 'session is gone'],
@@ -275,7 +278,7 @@ test.each<[string, Step[], string[]]>([
   ['a phone that is lost without recording', ['phone is lost'], ['phone offline']],
   ['a loss that says nothing of the connection', ['phone is lost somehow'], []],
 
-  // Ends that nobody has reported.
+  // Dictations that end without a report.
   ['nothing was said', [...begun, 'nothing was said'], ['start c', 'c error empty']],
   ['a session that vanishes', [...begun, 'session is gone'], ['start c', 'c error interrupted']],
   [
@@ -298,7 +301,7 @@ test.each([
   [['phone is left', '6 seconds pass'], false, []],
   [['watch goes dark'], false, []],
 ] as [Step[], boolean, string[]][])(
-  'after "%s" a start that finds no phone was cancelled: %s',
+  'after "%s", a dictation that finds no phone counts as cancelled: %s',
   (taken, isCancelled, told) => {
     for (const step of taken) steps[step]()
     expect(binding.consumeEarlyCancel('phone')).toBe(isCancelled)

@@ -12,7 +12,7 @@ import {
 } from '../base/phone-microphone'
 import { isTerminalPhonePhase, phoneSessionPhase } from './phone-phases'
 
-/** How long a device's word counts that comes before its dictation. */
+/** How long a stop or cancel from a device is kept when it arrives before its dictation. */
 const EARLY_CAPTURE_EVENT_TTL_MS = 5000
 
 type CaptureEvent = WireEvents['phone-mic-capture-start']
@@ -22,21 +22,21 @@ type LossEvent = WireEvents['phone-mic-capture-lost']
 export interface PhoneCapture {
   readonly deviceId: string
   readonly deviceKind: PhoneMicDeviceKind
-  /** Null as long as only the runtime program knows it. */
+  /** `null` while only the runtime program knows the id. */
   captureId: string | null
-  /** Null until its dictation exists. */
+  /** Id of the dictation, `null` until that exists. */
   sessionId: string | null
-  /** A dictation is being started for it. */
+  /** True once a dictation is being started for this recording. */
   isStarting: boolean
-  /** What the user has asked of it; nothing takes back a cancel. */
+  /** What the user has asked for last. Nothing can take back a cancel. */
   wish: 'record' | 'stop' | 'cancel'
-  /** What the device was told last. */
+  /** Phase that was last sent to the device. */
   lastPhase: PhonePhaseReport['phase'] | null
 }
 
-/** How the binding reaches the dictation. */
+/** Functions that control the dictation. */
 export interface PhoneSessions {
-  /** A dictation runs or starts. */
+  /** Whether a dictation is running or starting. */
   isBusy(): boolean
   isSignedIn(): Promise<boolean>
   active(): DictationSession | null
@@ -49,7 +49,7 @@ export interface CaptureDevices {
   kindOf(deviceId: string): PhoneMicDeviceKind
   setCapturing(deviceId: string, capturing: boolean): void
   markLost(deviceId: string): void
-  /** Shows on the device what becomes of its recording. */
+  /** Sends the device the state of its dictation, to be shown there. */
   tell(state: PhoneMicSessionState): Promise<void>
 }
 
@@ -57,7 +57,10 @@ const STOPPED_NOTICE = { phone: '手机已停止录音', watch: '手表已停止
 const LOST_NOTICE = { phone: '手机已断开', watch: '手表已断开' }
 const LOSS_REASONS = ['disconnected', 'timeout', 'replaced', 'revoked', 'disabled']
 
-/** Null when the user has stopped it themselves. A call, for one, sends the phone's application to the background. */
+/**
+ * Returns the notice for a recording that the device has stopped by itself: a call, for example, sends the
+ * phone's application to the background. `null` when the user has stopped it.
+ */
 function stoppedNotice(
   { reason }: CancelEvent,
   { deviceKind }: Pick<PhoneCapture, 'deviceKind'>,
@@ -66,16 +69,17 @@ function stoppedNotice(
 }
 
 /**
- * Ties a recording on a phone or watch to its dictation. Either side may begin, stop and cancel, and their words
- * may cross: there is one capture, and whoever comes back from waiting looks whether it is still the same.
+ * Ties a recording on a phone or watch to its dictation. Both the device and the desktop can start, stop and
+ * cancel, and their messages may cross. So there is only one capture at a time, and after every `await` the
+ * code checks whether it is still the current one.
  */
 export class CaptureBinding implements Omit<PhoneMicrophone, 'resolveDictationSource' | 'deviceKind'> {
   readonly #sessions: PhoneSessions
   readonly #devices: CaptureDevices
-  /** Shows a Chinese text in the user's language. */
+  /** Shows a notice. Takes a Chinese text, which is translated into the user's language. */
   readonly #notify: (message: string) => void
   #capture: PhoneCapture | null = null
-  /** A stop or cancel that no capture fits yet, by device. */
+  /** Stops and cancels that arrived before their capture, by device. */
   readonly #early = new Map<string, { kind: 'stop' | 'cancel'; event: CancelEvent; at: number }>()
 
   constructor(sessions: PhoneSessions, devices: CaptureDevices, notify: (message: string) => void) {
@@ -84,7 +88,7 @@ export class CaptureBinding implements Omit<PhoneMicrophone, 'resolveDictationSo
     this.#notify = notify
   }
 
-  // What the device says.
+  // Events of the device.
 
   async handleCaptureStart({ deviceId, captureId }: CaptureEvent): Promise<void> {
     if (this.#capture || this.#sessions.isBusy()) return this.#reject(captureId, 'session_busy')
@@ -97,7 +101,7 @@ export class CaptureBinding implements Omit<PhoneMicrophone, 'resolveDictationSo
       capture.isStarting = true
       this.#devices.setCapturing(deviceId, true)
       await this.#sessions.start({ deviceId, captureId })
-      // Another dictation began in the meantime and stands in its place.
+      // Another dictation has begun meanwhile and replaced this one.
       if (!capture.sessionId) this.#finish(capture, { phase: 'error', code: 'session_busy' })
     } catch (error) {
       if (capture.sessionId && capture.sessionId === this.#sessions.active()?.sessionId) return
@@ -128,7 +132,7 @@ export class CaptureBinding implements Omit<PhoneMicrophone, 'resolveDictationSo
     if (capture) await this.#cancel(capture, LOST_NOTICE[capture.deviceKind])
   }
 
-  // What the dictation says.
+  // Calls from the dictation.
 
   bindSession({ sessionId, deviceId, captureId }: Parameters<PhoneMicrophone['bindSession']>[0]): void {
     const capture = this.#capture?.deviceId === deviceId ? this.#capture : null
@@ -153,7 +157,7 @@ export class CaptureBinding implements Omit<PhoneMicrophone, 'resolveDictationSo
     return true
   }
 
-  /** The dictation is being cancelled already. */
+  /** Called when the desktop cancels the dictation, so that the device can't cancel it again. */
   noteSessionCancelled(sessionId?: string): void {
     const capture = this.#capture
     if (capture && capture.sessionId === (sessionId ?? null)) capture.wish = 'cancel'
@@ -163,7 +167,7 @@ export class CaptureBinding implements Omit<PhoneMicrophone, 'resolveDictationSo
     if (this.#capture?.sessionId === sessionId) this.#finish(this.#capture, report)
   }
 
-  /** With every snapshot. */
+  /** Tells the device when its dictation reaches another phase or ends. Called with every snapshot. */
   observeSession(active: DictationSession | null, notice: HudNotice | null): void {
     const capture = this.#capture
     if (!capture?.sessionId) return
@@ -175,7 +179,10 @@ export class CaptureBinding implements Omit<PhoneMicrophone, 'resolveDictationSo
     else this.#finish(capture, { phase: 'error', code: notice?.kind === 'error' ? 'failed' : 'interrupted' })
   }
 
-  /** The capture that an event speaks of. The running dictation counts too when it records from that device. */
+  /**
+   * Finds the capture that an event belongs to. If there is none but the running dictation records from that
+   * device, a capture is created for it.
+   */
   #match({ deviceId, captureId, sessionId }: CaptureEvent): PhoneCapture | null {
     const capture = this.#capture
     if (capture?.deviceId === deviceId) {
@@ -196,7 +203,7 @@ export class CaptureBinding implements Omit<PhoneMicrophone, 'resolveDictationSo
   }
 
   #begin(reference: Pick<PhoneCapture, 'deviceId' | 'captureId' | 'sessionId'>): PhoneCapture {
-    // Its device would wait for ever.
+    // End the former capture first, or its device would wait forever.
     if (this.#capture) this.#finish(this.#capture, { phase: 'error', code: 'session_busy' })
     const deviceKind = this.#devices.kindOf(reference.deviceId)
     const capture: PhoneCapture = {
@@ -211,7 +218,7 @@ export class CaptureBinding implements Omit<PhoneMicrophone, 'resolveDictationSo
     return capture
   }
 
-  /** After the start of the dictation has finished its own step. */
+  /** Runs `act` after the current step of the dictation's start, if the capture is still the current one. */
   #soon(capture: PhoneCapture, act: () => Promise<void>): void {
     queueMicrotask(() => {
       if (this.#isCurrent(capture)) void act()
@@ -223,16 +230,20 @@ export class CaptureBinding implements Omit<PhoneMicrophone, 'resolveDictationSo
       await this.#sessions.stop()
     } catch (error) {
       devLog('[nuv][phone-mic] stop failed:', error)
-      // The next stop may do better.
+      // The user can try to stop again.
       if (capture.wish === 'stop') capture.wish = 'record'
     }
   }
 
-  /** With a notice it isn't the user who gives the dictation up: what was said stays. */
+  /**
+   * Cancels the dictation. If there is a notice, the user hasn't cancelled it themselves, and the words are
+   * kept.
+   */
   async #cancel(capture: PhoneCapture, notice: string | null): Promise<void> {
     if (capture.wish === 'cancel') return
     capture.wish = 'cancel'
-    // Before that there is nothing to cancel: the start looks at the wish.
+    // Without a dictation there is nothing to cancel yet: `handleCaptureStart` checks `wish` before it starts
+    // one.
     const isUnderWay = capture.sessionId !== null || capture.isStarting
     const cancelling = isUnderWay && this.#sessions.cancel({ keepsWords: notice !== null })
     if (notice) this.#notify(notice)

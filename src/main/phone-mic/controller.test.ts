@@ -56,7 +56,7 @@ const configurations = () =>
   program.asked.filter(({ path }) => path === '/phone-mic/config').map(({ body }) => body)
 const online = (deviceId: string) => ({ ...phone, deviceId, connected: true, available: true })
 
-test('the listener learns what the settings and the store say, and shows what became of it', async () => {
+test('the listener gets the settings and paired devices, and the state shows whether it is running', async () => {
   await controller.syncConfig()
   expect(configurations()).toMatchObject([{ enabled: true, desktopName: 'Ann & Bob', devices: [] }])
   expect(controller.getState()).toMatchObject({ ...listening, runtimeError: null, lanAccessBlocked: false })
@@ -73,7 +73,7 @@ test('the listener learns what the settings and the store say, and shows what be
   expect(controller.getState().runtimeError).toBeNull()
 })
 
-test('a firewall that keeps phones out is asked again only when the user wants it', async () => {
+test('if the firewall keeps phones out, the user is asked again only on request', async () => {
   deps.ensureLanAccess = vi.fn(async () => false)
   await controller.syncConfig()
   await controller.syncConfig()
@@ -89,7 +89,7 @@ test('a firewall that keeps phones out is asked again only when the user wants i
   expect(controller.getState()).toMatchObject({ listening: true, lanAccessBlocked: false })
 })
 
-test('a paired device is stored and told to the listener; a removed phone goes with its watch', async () => {
+test('a paired device is stored and sent to the listener, and removing a phone also removes its watch', async () => {
   await controller.devicePaired(phone)
   await controller.devicePaired(watch)
   expect(configurations().at(-1)).toMatchObject({
@@ -103,7 +103,7 @@ test('a paired device is stored and told to the listener; a removed phone goes w
   expect(configurations().at(-1)).toMatchObject({ devices: [], revokedWatchIds: ['w'] })
 })
 
-test('the user is told when a device could not be stored, and the listener never learns of it', async () => {
+test('a device that could not be stored is reported to the user, and not sent to the listener', async () => {
   canSeal = false
   await controller.devicePaired(phone)
   expect(deps.couldNotSave).toHaveBeenCalledOnce()
@@ -111,7 +111,7 @@ test('the user is told when a device could not be stored, and the listener never
   expect(controller.getState().devices).toEqual([])
 })
 
-test('what a device said while the program was asked is newer than its answer', async () => {
+test('events of a device win over an older status reply', async () => {
   await controller.devicePaired(phone)
   await controller.devicePaired(watch)
   program.answers['/phone-mic/status'] = async () => {
@@ -123,7 +123,7 @@ test('what a device said while the program was asked is newer than its answer', 
     { deviceId: 'p', connected: true, available: false },
     { deviceId: 'w', connected: true, available: true },
   ])
-  // Everything that was known of a listener that has ended is void.
+  // When the listener has ended, a status reply from before is ignored.
   program.answers['/phone-mic/status'] = () => {
     controller.listenerChanged({ listening: false, port: null, error: 'Gone' })
     return { ...listening, devices: [online('p')] }
@@ -143,7 +143,7 @@ test('of two phones the one that connected last records', async () => {
   expect(chosen()).toMatchObject({ deviceId: 'p' })
 })
 
-test('the pairing link says where the listener is, at private addresses only', async () => {
+test('the pairing link contains the private addresses and the port of the listener', async () => {
   const pairing = new Pairing(controller, deps)
   const answer = await pairing.startPairing()
   const { desktopId } = await deps.store.read()
@@ -162,7 +162,7 @@ test('the pairing link says where the listener is, at private addresses only', a
   expect(await pairing.startPairing()).toEqual({ ok: false, reason: 'disabled' })
 })
 
-// Written by hand after the tool's documentation, not recorded from it.
+// Output of the macOS tool, written by hand after its documentation, not recorded.
 const named = async () => ({ stdout: 'Ann’s Mac\n' })
 const unnamed = async () => ({ stdout: '\n' })
 const broken = async () => Promise.reject(new Error('No such tool'))
@@ -172,6 +172,6 @@ test.each([
   ['darwin', 'mac', broken, 'mac'],
   ['linux', 'desk.local', named, 'desk'],
   ['linux', '', named, 'Nuvra'],
-])('on %s the computer "%s" has a name', async (platform, host, run, name) => {
+])('on %s the computer with the host name "%s" gets a readable name', async (platform, host, run, name) => {
   expect(await desktopDisplayName(platform, host, run)).toBe(name)
 })

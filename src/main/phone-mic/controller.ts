@@ -23,25 +23,31 @@ const { devices: _, revokedWatchIds: __, ...NOT_LISTENING } = phoneMicStateSchem
 export interface PhoneMicControllerDeps {
   runtime: RuntimeClient
   store: PhoneMicDeviceStore
-  /** Where the runtime program keeps what its listener needs. */
+  /** Folder in which the runtime program stores what its listener needs. */
   stateDir: string
   settings: Pick<SettingsStore, 'read'>
   desktopName(): Promise<string>
-  /** Only where a firewall has to be asked. */
+  /** Asks the firewall to let phones in. Missing on systems where that isn't needed. */
   ensureLanAccess?(): Promise<boolean>
-  /** The user believes that the device is paired. */
+  /**
+   * Called when a paired device couldn't be stored: the user has to know, since the phone says that it is
+   * paired.
+   */
   couldNotSave(): void
 }
 
-/** Keeps the runtime program's listener as the settings want it, and knows which devices are there. */
+/**
+ * Configures the runtime program's listener for phones as the settings say, and keeps track of the paired
+ * devices.
+ */
 export class PhoneMicController {
   readonly live = new LiveDevices()
   readonly #deps: PhoneMicControllerDeps
   #listener: Listener = NOT_LISTENING
-  /** As read or written last. */
+  /** Contents of the device store, as last read or written. */
   #stored: PhoneMicStore | null = null
   #isEnabled = false
-  /** The user is asked once, until the answer is asked for anew. */
+  /** Whether the firewall lets phones in. The user is asked once, and again only on request. */
   #lanAccess: { isAllowed?: boolean } = {}
   readonly #sync = singleFlight(() => this.#syncOnce())
 
@@ -90,7 +96,7 @@ export class PhoneMicController {
     await this.syncConfig()
   }
 
-  // What the runtime program tells.
+  // Events of the runtime program.
 
   async devicePaired({ deviceId, kind, ...device }: WireEvents['phone-mic-paired']): Promise<void> {
     try {
@@ -116,12 +122,12 @@ export class PhoneMicController {
     const hasComeOrGone = this.live.mark(deviceId, { kind, connected, available })
     broadcast()
     if (!hasComeOrGone || !this.#find(deviceId)) return
-    // Only the time of its last visit: nothing depends on it.
+    // Ignore a failure: only the time of the device's last visit is stored, and nothing depends on that.
     this.#stored = await this.#deps.store.touchDevice(deviceId).catch(() => this.#stored)
     broadcast()
   }
 
-  /** It was lost while it recorded. */
+  /** Called when a device was lost while it was recording. */
   deviceLost(deviceId: string): void {
     this.live.mark(deviceId, { connected: false, available: false })
     broadcast()
@@ -221,7 +227,7 @@ export class PhoneMicController {
   }
 }
 
-/** Runs beside dictations: windows and menus don't follow it. */
+/** Sends the pages a snapshot without its side effects: windows and menus don't depend on phones. */
 function broadcast(): void {
   broadcastSessionSnapshot({ skipSideEffects: true })
 }

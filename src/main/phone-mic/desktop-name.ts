@@ -4,7 +4,10 @@ import { promisify } from 'node:util'
 
 const execute = promisify(execFile)
 
-/** What phones call this computer. macOS knows the name that its user has given it. */
+/**
+ * Returns the name of this computer for phones: on macOS the name that the user has given it, elsewhere the
+ * host name.
+ */
 export async function desktopDisplayName(
   platform: string = process.platform,
   host = hostname(),

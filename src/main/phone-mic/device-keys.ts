@@ -7,13 +7,19 @@ export function isValidDeviceKey(text: string): boolean {
   return BASE64.test(text) && Buffer.from(text, 'base64').length === KEY_BYTES
 }
 
-/** What is written to disk. Fails where nothing can be sealed: a key never lies there in the clear. */
+/**
+ * Encrypts a key for storing it. Throws where encryption isn't available, so that no key is ever stored in
+ * plain text.
+ */
 export function sealDeviceKey(vault: Vault, key: string): string {
   if (!vault.isAvailable()) throw new Error('String encryption is not available')
   return Buffer.from(vault.seal(key)).toString('base64')
 }
 
-/** Also takes a key that was written before keys were sealed. Null when nothing can be made of it. */
+/**
+ * Decrypts a stored key. Also accepts a key that was stored before keys were encrypted. `null` if the key is
+ * unreadable.
+ */
 export function unsealDeviceKey(vault: Vault, stored: string): string | null {
   return [unseal(vault, stored), stored].find(key => key !== null && isValidDeviceKey(key)) ?? null
 }

@@ -25,7 +25,7 @@ const file = () => path.join(folder, 'devices.json')
 const onDisk = async () => JSON.parse(await readFile(file(), 'utf8'))
 const ids = (devices: { deviceId: string }[]) => devices.map(({ deviceId }) => deviceId)
 
-test('this computer keeps the id that it has given itself', async () => {
+test('the computer creates its id once and keeps it', async () => {
   const { desktopId } = await store.read()
   expect(desktopId).toMatch(/^[\da-f-]{36}$/)
   expect((await new PhoneMicDeviceStore(folder, vault).read()).desktopId).toBe(desktopId)
@@ -37,7 +37,7 @@ test('keys are plain in memory and sealed on disk', async () => {
   expect((await store.read()).devices[0]?.key).toBe(key)
 })
 
-test('a key from before there was any sealing is sealed at the next change; an unreadable one drops its device', async () => {
+test('a key that was stored unencrypted is encrypted at the next change, and a device with an unreadable key is dropped', async () => {
   const stored = { ...phone, pairedAt: '2026-01-01' }
   await writeFile(file(), JSON.stringify({ devices: [stored, { ...stored, deviceId: 'x', key: 'no key' }] }))
   expect(ids((await store.read()).devices)).toEqual(['p'])
@@ -47,7 +47,7 @@ test('a key from before there was any sealing is sealed at the next change; an u
   expect(devices[0].key).not.toBe(key)
 })
 
-test('without sealing nothing is saved, and nothing that was saved is lost', async () => {
+test('without encryption nothing is saved, and devices that were saved before are not lost', async () => {
   canSeal = false
   await expect(store.addDevice(phone)).rejects.toThrow('not available')
   canSeal = true
@@ -59,7 +59,7 @@ test('without sealing nothing is saved, and nothing that was saved is lost', asy
   expect(ids((await store.read()).devices)).toEqual(['p'])
 })
 
-test('a phone takes its watches with it; a removed watch is remembered until it is paired again', async () => {
+test('removing a phone removes its watches, and a removed watch is remembered until it is paired again', async () => {
   await Promise.all(
     [phone, watch, { ...watch, deviceId: 'other', parentDeviceId: 'q' }].map(one => store.addDevice(one)),
   )
@@ -77,7 +77,7 @@ test('the last 64 removed watches are remembered', async () => {
   expect((await store.removeDevice('w')).revokedWatchIds).toEqual([...revokedWatchIds.slice(7), 'w'])
 })
 
-test('only a port is kept as one', async () => {
+test('only a valid port is stored', async () => {
   await store.setPreferredPort(4000)
   for (const port of [0, 70_000, 1.5]) await store.setPreferredPort(port)
   expect((await store.read()).preferredPort).toBe(4000)

@@ -13,11 +13,11 @@ export type NewDevice = Pick<
   'deviceId' | 'kind' | 'parentDeviceId' | 'name' | 'model' | 'key'
 >
 
-/** The paired phones and watches. Their keys are plain in memory and sealed on disk. */
+/** Stores the paired phones and watches. Their keys are plain in memory and encrypted on disk. */
 export class PhoneMicDeviceStore {
   readonly #file: JsonFileStore<PhoneMicStore>
   readonly #vault: Vault
-  /** A change starts from the result of the one before it. */
+  /** Runs changes one after the other, so that none overwrites another. */
   readonly #queue = new Mutex()
 
   constructor(folder: string, vault: Vault) {
@@ -30,7 +30,7 @@ export class PhoneMicDeviceStore {
     return this.#queue.runExclusive(() => this.#readUnlocked())
   }
 
-  /** A device that is paired again takes its new place. */
+  /** Adds a paired device. If it was paired before, its former entry is replaced. */
   addDevice(device: NewDevice, now = new Date()): Promise<PhoneMicStore> {
     const time = now.toISOString()
     return this.#mutate(store => ({
@@ -43,7 +43,7 @@ export class PhoneMicDeviceStore {
     }))
   }
 
-  /** A phone takes its watches with it. */
+  /** Removes a device. The watches of a phone are removed with it. */
   removeDevice(deviceId: string): Promise<PhoneMicStore> {
     return this.#mutate(store => {
       const isPhone = store.devices.some(device => device.deviceId === deviceId && device.kind === 'phone')
@@ -70,7 +70,9 @@ export class PhoneMicDeviceStore {
     }))
   }
 
-  /** Devices look for this computer where they found it last. */
+  /**
+   * Stores the listener's port for the next start: devices look for this computer where they found it last.
+   */
   async setPreferredPort(port: number): Promise<void> {
     if (!Number.isInteger(port) || port < 1 || port > 65_535) return
     await this.#mutate(store => (store.preferredPort === port ? store : { ...store, preferredPort: port }))
@@ -90,13 +92,14 @@ export class PhoneMicDeviceStore {
     return { ...stored, devices }
   }
 
-  /** A change that answers the store itself writes nothing. */
+  /** Changes the store. Nothing is written if `change` returns the store itself. */
   #mutate(change: (store: PhoneMicStore) => PhoneMicStore): Promise<PhoneMicStore> {
     return this.#queue.runExclusive(async () => {
       const stored = await this.#readUnlocked()
       const changed = change(stored)
       if (changed === stored) return stored
-      // Keys that can't be read now may be readable later: without sealing, nothing that holds keys is rewritten.
+      // Without encryption the stored keys can't be read now, but maybe later: don't overwrite a file with
+      // keys.
       if (!this.#vault.isAvailable() && (await this.#file.read()).devices.length > 0) {
         throw new Error('String encryption is not available')
       }

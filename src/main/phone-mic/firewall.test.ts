@@ -3,7 +3,7 @@ import { ensureFirewallRule, firewallRuleMatches, type RunTool } from './firewal
 
 const program = 'C:\\Program Files\\Nuvra\\nuv-runtime.exe'
 
-// Written by hand after the documented form of the tool's output, not recorded from it.
+// Output of `netsh`, written by hand after its documentation, not recorded.
 const english = `
 Rule Name:                            Nuv Phone Mic
 ----------------------------------------------------------------------
@@ -30,7 +30,7 @@ test.each([
   expect(firewallRuleMatches(output, 'Nuv Phone Mic', '')).toBe(false)
 })
 
-/** A machine on which the user answers the question for more rights. */
+/** Simulates a Windows computer on which the user grants or refuses administrator rights. */
 function machine({ hasRule = false, elevation = 0, takesRule = true }) {
   const scripts: string[] = []
   const run: RunTool = async (tool, args) => {
@@ -48,13 +48,13 @@ test.each([
   ['denied', { elevation: 1223 }, 1],
   ['failed', { elevation: 1 }, 1],
   ['failed', { takesRule: false }, 1],
-])('the rule is %s: %j', async (result, state, questions) => {
+])('the firewall rule is %s: %j', async (result, state, questions) => {
   const { run, scripts } = machine(state)
   expect(await ensureFirewallRule(program, run)).toBe(result)
   expect(scripts).toHaveLength(questions)
 })
 
-test('the rule lets in the local network alone, and a path is only ever a path', async () => {
+test('the rule lets in only the local network, and a program path cannot add commands', async () => {
   const { run, scripts } = machine({})
   await ensureFirewallRule("C:\\Ann's\\nuv-runtime.exe", run)
   expect(scripts[0]).toContain(

@@ -1,9 +1,9 @@
-// On Windows a phone reaches the listener only through a rule of the firewall, which takes the user's consent.
+// Adds the firewall rule that phones need to reach the listener on Windows. The user has to agree to that.
 import { execFile } from 'node:child_process'
 
 export const PHONE_MIC_FIREWALL_RULE = 'Nuv Phone Mic'
 
-/** What the elevating script ends with when the user refuses. */
+/** Exit code of the elevating script when the user refuses. */
 const FIREWALL_ELEVATION_DENIED_CODE = 1223
 const TOOL_TIMEOUT_MS = 120_000
 
@@ -32,13 +32,16 @@ export async function ensureFirewallRule(
 }
 
 async function hasFirewallRule(programPath: string, run: RunTool): Promise<boolean> {
-  // In this code page the tool writes UTF-8.
+  // Code page 65001 makes the tool print UTF-8.
   const command = `"chcp 65001 >nul & netsh advfirewall firewall show rule name="${PHONE_MIC_FIREWALL_RULE}" verbose"`
   const { output } = await run('cmd.exe', ['/d', '/s', '/c', command], { windowsVerbatimArguments: true })
   return firewallRuleMatches(output, PHONE_MIC_FIREWALL_RULE, programPath)
 }
 
-/** Null for a path that could say more to the command line than where the program lies. */
+/**
+ * Builds the command that adds the rule. `null` for a path with characters that the command line would
+ * interpret.
+ */
 function buildFirewallRuleCommand(programPath: string): string | null {
   if (!programPath || /["%\r\n]/.test(programPath)) return null
   const rule = `name="${PHONE_MIC_FIREWALL_RULE}"`
@@ -67,7 +70,10 @@ function runElevated(command: string, run: RunTool): Promise<ToolResult> {
   ])
 }
 
-/** The labels of the tool are in the user's language, so only what stands behind them counts. */
+/**
+ * Whether the output lists a rule with this name and program. The labels are in the user's language, so only
+ * the values are compared.
+ */
 export function firewallRuleMatches(output: string, ruleName: string, programPath: string): boolean {
   const name = ruleName.trim().toLowerCase()
   const program = normalizeFirewallProgram(programPath)

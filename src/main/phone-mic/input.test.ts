@@ -14,7 +14,7 @@ const watch = device('watch')
 const busyWatch = device('watch', false)
 
 test.each([
-  // wanted, devices, paired, has a microphone of its own, answer
+  // chosen source, devices, paired kinds, whether the computer has a microphone, expected result
   ['auto', [ready], ['phone'], true, 'phone'],
   ['auto', [watch, ready], ['phone', 'watch'], true, 'watch'],
   ['auto', [busy, watch], ['phone', 'watch'], true, 'watch'],
@@ -31,7 +31,7 @@ test.each([
   ['watch', [ready], ['phone', 'watch'], true, 'watch_offline'],
   ['local', [ready], ['phone'], true, 'local'],
 ] as const)(
-  '%s of %j with %j paired, own microphone: %s',
+  'source "%s" with devices %j, paired kinds %j and own microphone %s',
   (inputSource, devices, paired, hasLocalInput, wanted) => {
     const choice = { devices: [...devices], pairedKinds: new Set(paired), hasLocalInput }
     const source = resolveDictationInput({ ...choice, settings: { enabled: true, inputSource } })

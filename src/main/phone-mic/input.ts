@@ -11,13 +11,16 @@ export interface InputDevice {
 
 export interface InputChoice {
   settings: UserSettings['phoneMic']
-  /** The one that connected last comes first. */
+  /** Devices, starting with the one that connected last. */
   devices: InputDevice[]
   pairedKinds: ReadonlySet<PhoneMicDeviceKind>
   hasLocalInput: boolean
 }
 
-/** Who wants a phone or a watch never gets another microphone in its place; who leaves it open may. */
+/**
+ * Chooses the microphone for a dictation. If the user has chosen a phone or a watch, no other microphone
+ * replaces it. With "auto", any that is available can be used.
+ */
 export function resolveDictationInput(choice: InputChoice): DictationSource {
   const { settings, devices, pairedKinds, hasLocalInput } = choice
   const { enabled, inputSource } = settings

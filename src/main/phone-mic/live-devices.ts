@@ -8,11 +8,11 @@ export interface LiveDevice {
 }
 
 interface Entry extends LiveDevice {
-  /** When it last changed here. */
+  /** Number of the last change to this device. */
   revision: number
 }
 
-/** Names a moment, so that an answer can be told from what happened while it was under way. */
+/** Marks the time of a request, so that changes that happened before its reply can be recognised. */
 export interface Moment {
   epoch: number
   revision: number
@@ -20,7 +20,7 @@ export interface Moment {
 
 const ABSENT: LiveDevice = { kind: 'phone', connected: false, available: false, capturing: false }
 
-/** What the paired devices are doing now. The one that connected last stands last. */
+/** Current state of the paired devices, ending with the one that connected last. */
 export class LiveDevices {
   #entries = new Map<string, Entry>()
   #epoch = 0
@@ -34,13 +34,15 @@ export class LiveDevices {
     return { epoch: this.#epoch, revision: this.#revision }
   }
 
-  /** Nobody is connected any more. */
+  /**
+   * Forgets all devices when the listener has ended. Replies to earlier requests are ignored from then on.
+   */
   clear(): void {
     this.#epoch += 1
     this.#entries.clear()
   }
 
-  /** True when it came or went. */
+  /** Stores the state of a device. Returns true when the device has connected or disconnected. */
   mark(deviceId: string, change: Pick<LiveDevice, 'connected' | 'available'> & Partial<LiveDevice>): boolean {
     const before = this.#entries.get(deviceId)
     const hasCome = change.connected && !before?.connected
@@ -63,7 +65,10 @@ export class LiveDevices {
     this.#entries.set(deviceId, { ...entry, capturing, revision: this.#revision })
   }
 
-  /** Takes an answer of the runtime program. What has changed here since it was asked is newer. */
+  /**
+   * Merges a status reply of the runtime program. Devices that have changed since the request keep their
+   * newer state.
+   */
   merge(
     reported: PhoneMicRuntimeDeviceStatus[],
     asked: Moment,
@@ -87,7 +92,7 @@ export class LiveDevices {
     for (const deviceId of this.#entries.keys()) if (!isPaired(deviceId)) this.#entries.delete(deviceId)
   }
 
-  /** The one that connected last comes first. */
+  /** Returns the devices, starting with the one that connected last. */
   byRecency(): [deviceId: string, device: LiveDevice][] {
     return [...this.#entries].reverse()
   }

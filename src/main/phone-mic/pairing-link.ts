@@ -9,11 +9,11 @@ export interface PairingLinkFields {
   port: number
   fingerprint: string
   code: string
-  /** Seconds since the epoch. */
+  /** Time at which the code expires, in seconds since the epoch. */
   expiresAt: number
 }
 
-/** What the QR code says. The order and form are what phones read. */
+/** Builds the link for the QR code. Phones expect exactly this order and form. */
 export function buildPhoneMicPairingLink(link: PairingLinkFields): string {
   const query = {
     v: LINK_VERSION,
@@ -30,7 +30,7 @@ export function buildPhoneMicPairingLink(link: PairingLinkFields): string {
     .join('&')}`
 }
 
-/** Those at which a device in the same local network may find this computer. */
+/** Returns the addresses at which a device in the same local network can reach this computer. */
 export function privateLanIPv4(addresses: string[]): string[] {
   return [...new Set(addresses.map(address => address.trim()))].filter(isPrivateIPv4)
 }

@@ -8,11 +8,11 @@ const PHONE_PAIRING_TTL_SECONDS = 300
 
 type PairingDeps = Pick<PhoneMicControllerDeps, 'runtime' | 'settings' | 'store' | 'desktopName'>
 
-/** The offer that the user scans. */
+/** Creates and cancels the pairing code, which the user scans with the phone. */
 export class Pairing {
   readonly #controller: PhoneMicController
   readonly #deps: PairingDeps
-  /** A cancel must not overtake the start before it. */
+  /** Runs requests in their order, so that a cancel can't overtake the start before it. */
   readonly #queue = new Mutex()
 
   constructor(controller: PhoneMicController, deps: PairingDeps) {

@@ -1,4 +1,4 @@
-// What a phone or watch shows of a dictation.
+// Maps the state of a dictation to the phase that a phone or watch shows.
 import type { DictationSession } from '#shared/dictation/records'
 import type { PhonePhaseReport } from '../base/phone-microphone'
 
@@ -20,7 +20,7 @@ export function phoneSessionPhase(state: DictationSession['state']): PhonePhaseR
   return REPORTS[state]
 }
 
-/** The device closes its microphone then. */
+/** Whether the dictation has ended for the device, which then turns off its microphone. */
 export function isTerminalPhonePhase(phase: PhonePhaseReport['phase']): boolean {
   return phase === 'done' || phase === 'cancelled' || phase === 'error'
 }

@@ -6,7 +6,7 @@ import { mainState } from '../base/state'
 import type { PhoneMicController } from './controller'
 import type { Pairing } from './pairing'
 
-/** Pages pair and remove devices. A demonstration touches none of them. */
+/** Answers pages that pair or remove devices. In a demonstration these requests do nothing. */
 export function phoneMicRequests(
   controller: PhoneMicController,
   pairing: Pairing,

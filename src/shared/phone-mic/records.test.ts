@@ -8,7 +8,7 @@ test('a stored device without its key is refused', () =>
     [device, { ...device, key: '' }].map(one => phoneMicStoredDeviceSchema.safeParse(one).success),
   ).toEqual([true, false]))
 
-test('a damaged port or device kind does not cost the paired devices', () =>
+test('paired devices are kept even if the port or the kind of a device is invalid', () =>
   expect(
     phoneMicStoreSchema.parse({ preferredPort: 70_000, devices: [{ ...device, kind: 'toaster' }] }),
   ).toMatchObject({

@@ -1,10 +1,10 @@
 import { z } from 'zod'
 
-// Devices paired before watches existed carry no kind.
+// Devices without a kind were paired before watches were supported: they are phones.
 export const phoneMicDeviceKindSchema = z.enum(['phone', 'watch']).catch('phone')
 export type PhoneMicDeviceKind = z.infer<typeof phoneMicDeviceKindSchema>
 
-/** For a watch, the phone through which it was paired. */
+/** Id of the phone through which a watch was paired. `null` for a phone. */
 const parentDeviceIdSchema = z.string().nullable().default(null)
 
 const liveStatus = {
@@ -27,12 +27,12 @@ export const phoneMicStoredDeviceSchema = z.object({
 export type PhoneMicStoredDevice = z.infer<typeof phoneMicStoredDeviceSchema>
 
 export const phoneMicStoreSchema = z.object({
-  /** This computer's id for the paired devices. */
+  /** Id of this computer, by which paired devices recognise it. */
   desktopId: z.string().default(''),
-  /** The port used last. */
+  /** Port that the listener used last. */
   preferredPort: z.int().min(0).max(65_535).default(0).catch(0),
   devices: z.array(phoneMicStoredDeviceSchema).default([]),
-  /** Watches that the user removed. */
+  /** Ids of watches that the user has removed. */
   revokedWatchIds: z.array(z.string()).default([]),
 })
 export type PhoneMicStore = z.infer<typeof phoneMicStoreSchema>
@@ -42,7 +42,7 @@ export type PhoneMicStore = z.infer<typeof phoneMicStoreSchema>
 export const phoneMicConfigReplySchema = z.object({
   listening: z.boolean(),
   port: z.int().nullable().default(null),
-  /** Of the listener's certificate. */
+  /** Fingerprint of the listener's certificate. */
   fingerprint: z.string().nullable().default(null),
   addresses: z.array(z.string()).default([]),
   error: z.string().nullable().optional(),
@@ -64,17 +64,17 @@ export type PhoneMicStatusReply = z.infer<typeof phoneMicStatusReplySchema>
 
 export const phoneMicPairingReplySchema = z.object({
   code: z.string().min(1),
-  /** Seconds since the epoch. */
+  /** Time at which the code expires, in seconds since the epoch. */
   expiresAt: z.number(),
 })
 export type PhoneMicPairingReply = z.infer<typeof phoneMicPairingReplySchema>
 
-/** What the user scans to pair a device. */
+/** Link that the user scans as a QR code to pair a device. */
 export interface PhoneMicPairingLink extends PhoneMicPairingReply {
   url: string
 }
 
-// What pages see.
+// State for pages.
 
 export const phoneMicDeviceViewSchema = z.object({
   kind: phoneMicDeviceKindSchema,
