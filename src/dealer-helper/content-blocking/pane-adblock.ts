@@ -15,8 +15,8 @@ type LoadEngine = (urls: string[]) => Promise<FiltersEngine>
 export class PaneAdblockManager {
   readonly #loadEngine: LoadEngine
   /**
-   * Profiles of the open sites, with one entry for each pane: for a moment a site can have its former pane
-   * and a new one.
+   * Profiles of the open sites, with one entry for each call of `attach`. So closing a pane doesn't end the
+   * blocking in another pane of the same site.
    */
   readonly #openProfiles: Profile[] = []
   readonly #blocked = new Map<Profile, Unsubscribe>()

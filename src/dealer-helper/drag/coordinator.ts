@@ -50,7 +50,10 @@ export class DragCoordinator {
     }
   }
 
-  /** Drops pending and later moves that are older than a drop, which is applied at once. */
+  /**
+   * Called when a pane is dropped, which is applied at once. Moves that are older than the drop are ignored
+   * from then on.
+   */
   markApplied(sourceId: DealerSourceId, seq: number): void {
     if (seq > this.#lastSeqOf(sourceId)) this.#metrics.lastSeqBySource.set(sourceId, seq)
     const pending = this.#pendingMoveBySource.get(sourceId)

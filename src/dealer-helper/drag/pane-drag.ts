@@ -15,8 +15,8 @@ import { beginDragFreeze } from './pane-snapshots'
 import { preciseNow } from './precise-now'
 
 /**
- * A dragged pane changes places with its neighbour only when its middle is more than this beyond the
- * neighbour's.
+ * A dragged pane changes places with its neighbour once its middle is more than this distance beyond the
+ * neighbour's middle.
  */
 const DROP_INDEX_HYSTERESIS_PX = 20
 

@@ -1,2 +1,5 @@
-/** Milliseconds since the epoch with fractions, by the clock that pages stamp their moves with. */
+/**
+ * Returns the time in milliseconds since the epoch, with fractions. Pages use the same clock for the times of
+ * their moves.
+ */
 export const preciseNow = (): number => performance.timeOrigin + performance.now()

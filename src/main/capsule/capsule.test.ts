@@ -103,7 +103,7 @@ test('however quickly the hotkey is pressed, the last press decides', async () =
   expect([state().mode, capsule.host.hostState, window().isFocused()]).toEqual(['pinned', 'visible', true])
 })
 
-test('a page that never reports the end of its closing animation is hidden anyway, and a late report does not hide the next opening', async () => {
+test('a page that does not report the end of its closing animation is hidden anyway, and a late report does not hide the reopened capsule', async () => {
   await open()
   await press()
   const closing = capsule.host.transitions.current!.transitionId

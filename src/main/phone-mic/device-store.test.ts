@@ -31,7 +31,7 @@ test('the computer creates its id once and keeps it', async () => {
   expect((await new PhoneMicDeviceStore(folder, vault).read()).desktopId).toBe(desktopId)
 })
 
-test('keys are plain in memory and sealed on disk', async () => {
+test('keys are plain in memory and encrypted on disk', async () => {
   expect((await store.addDevice(phone)).devices[0]?.key).toBe(key)
   expect((await onDisk()).devices[0].key).not.toBe(key)
   expect((await store.read()).devices[0]?.key).toBe(key)

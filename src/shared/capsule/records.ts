@@ -3,7 +3,10 @@ import { insertTargetStateSchema } from '../dictation/records'
 import { pointSchema } from '../geometry'
 import { NOTE_COLOR_FILTERS } from '../notes/colors'
 
-/** `peek`: opened by the hotkey; `pinned`: kept open once the user did something in it. */
+/**
+ * `peek`: the capsule is opening, or a page has opened it. `pinned`: the hotkey has opened it, and the next
+ * press closes it.
+ */
 export const capsuleModeSchema = z.enum(['hidden', 'peek', 'pinned', 'dragging'])
 export type CapsuleMode = z.infer<typeof capsuleModeSchema>
 

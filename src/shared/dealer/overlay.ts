@@ -21,7 +21,7 @@ export type PaneNoticeTone = 'info' | 'recovery' | 'error'
 
 export interface DealerOverlayState {
   tooltip: { content: string; shortcut: string[]; x: number; y: number } | null
-  /** The drawn header of a pane while it is lifted. */
+  /** Header of a pane that is being dragged. */
   dragChrome: {
     title: string
     canGoBack: boolean

@@ -19,7 +19,7 @@ export const phoneMicStoredDeviceSchema = z.object({
   deviceId: z.string().min(1),
   name: z.string().default(''),
   model: z.string().default(''),
-  /** The pairing key, sealed by the system's string encryption. */
+  /** Pairing key, encrypted by the system. */
   key: z.string().min(1),
   pairedAt: z.string(),
   lastSeenAt: z.string().nullable().default(null),
@@ -37,7 +37,7 @@ export const phoneMicStoreSchema = z.object({
 })
 export type PhoneMicStore = z.infer<typeof phoneMicStoreSchema>
 
-// Replies of the runtime's listener.
+// Replies of the runtime program's listener for phones.
 
 export const phoneMicConfigReplySchema = z.object({
   listening: z.boolean(),
