@@ -34,7 +34,7 @@ export async function loadFilterEngine(
     const { mtimeMs } = await stat(file)
     // Download newer lists for the next start only: the sites of this one are already loading.
     if (Date.now() - mtimeMs > FRESH_MS)
-      build().catch(error => dealerDebugLog('[adblock] lists stay old', error))
+      build().catch(error => dealerDebugLog('[adblock] filter lists could not be updated', error))
     return engine
   } catch {
     // The cache file is missing, damaged or from another version: build the engine anew.

@@ -48,7 +48,7 @@ export class InstalledApps {
   resolveInstalledAppIcon = async (identifier: string): Promise<string | null> => {
     const key = this.#platform === 'windows' ? identifier.trim().toLowerCase() : identifier.trim()
     const known = this.#icons.get(key) ?? this.#pendingIcons.get(key)
-    if (known) logIconStep('known or on its way', key)
+    if (known) logIconStep('known or being loaded', key)
     if (known || !key) return known ?? null
     const pending = this.#loadIcon(key).finally(() => this.#pendingIcons.delete(key))
     this.#pendingIcons.set(key, pending)
