@@ -1,7 +1,7 @@
 import { defineConfig } from 'vitest/config'
 import { LONGEST_WAIT_MS } from './platform/virtual-desktop/wait-until.ts'
 
-/** Nothing takes that long on an idle machine; a busy one must not fail a test. */
+/** Timeouts that no test reaches on an idle machine, and that are long enough for a busy one. */
 const patience = {
   testTimeout: 240_000,
   hookTimeout: 240_000,
@@ -11,7 +11,7 @@ const patience = {
 
 export default defineConfig({
   test: {
-    // What the programs log is shown only where a test failed.
+    // Shows the output of the programs only for failed tests.
     silent: 'passed-only',
     projects: [
       {
@@ -23,7 +23,8 @@ export default defineConfig({
         },
       },
       {
-        // Whole programs, each file on a virtual desktop of its own. A few at a time: sound must not stutter.
+        // Scenarios run whole programs, each file on a virtual desktop of its own. Only a few run at a time,
+        // since sound stutters on a busy machine.
         test: {
           name: 'scenario',
           include: ['test/**/*.test.ts'],

@@ -12,7 +12,7 @@ const TURNS = 40
 const TOOLS = 10
 const ROUNDS = 7
 const LONGEST_STOP = 200
-/** Whatever is answered within a frame of the screen isn't felt. */
+/** An answer within one frame of the screen (16 ms) isn't noticeable. */
 const LONGEST_QUESTION = 16
 const MOST_TIMES = 1.5
 
@@ -21,7 +21,7 @@ const ANSWER = 'The report says:\n\n- **Three** is when we meet.\n- Somebody bri
   10,
 )
 
-/** Whether a conversation that was used for weeks feels like a new one. */
+/** Compares a conversation that was used for weeks with a new one: the agent should feel just as fast. */
 export async function measureAgent(): Promise<Measurement[]> {
   const { user, model } = await startAgentWithModel()
   try {
@@ -90,7 +90,7 @@ async function medianOf(time: () => Promise<number>): Promise<number> {
   return median(times)
 }
 
-/** The 95th percentile of what the main process takes for one. */
+/** The 95th percentile of the time that the main process takes to answer a small request. */
 const timeQuestions = (page: Page) =>
   page.evaluate(async () => {
     const times: number[] = []
@@ -103,7 +103,7 @@ const timeQuestions = (page: Page) =>
     return times.sort((a, b) => a - b)[190]!
   })
 
-/** From the start of the page to the last answer on the screen. */
+/** Reloads the agent's window and returns the time until it shows the answers of the conversation. */
 async function timeOpening(page: Page): Promise<number> {
   await page.evaluate(() => {
     for (const answer of document.querySelectorAll('.agent-answer')) answer.classList.remove('agent-answer')

@@ -6,13 +6,16 @@ const PAGE = `data:text/html,<body style="font: 40px sans-serif">${'All is well.
 
 export const bareBrowserFolder = (desktop: VirtualDesktop) => path.join(desktop.folder, 'bare-browser')
 
-/** One window with a text, for comparison: less is not to be had from a browser. */
+/**
+ * Opens a single Chromium window with a text. Its cost is the lower limit for any application based on
+ * Chromium.
+ */
 export function launchBareBrowser(desktop: VirtualDesktop): ChildProcess {
   return desktop.launch('chromium', [
     `--user-data-dir=${bareBrowserFolder(desktop)}`,
     '--no-first-run',
     '--password-store=basic',
-    // Its sandbox refuses to run for root.
+    // Chromium's sandbox refuses to run as root.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
     '--remote-debugging-port=0',
     '--window-position=100,50',

@@ -14,10 +14,13 @@ const LIMIT = 150
 const KEY = 'CommandOrControl+Shift+K'
 const CREDENTIALS = { email: 'ada@example.com', password: PASSWORD }
 
-/** Some of the notes in the panel, at the right edge of the screen. */
+/** An area at the right edge of the screen where the open capsule shows notes. */
 const PANEL = { x: 970, y: 200, width: 200, height: 300 }
 
-/** From the key to the notes on the screen, over an empty text editor. */
+/**
+ * Measures the time from the release of the capsule's key until its notes are on the screen. An empty text
+ * editor fills the screen behind it, so that text in `PANEL` can only be a note.
+ */
 export async function measureCapsule(): Promise<Measurement[]> {
   const [backend, desktop] = await Promise.all([startTestBackend(), VirtualDesktop.start()])
   const userData = path.join(desktop.folder, 'full')

@@ -9,18 +9,22 @@ import { Witness } from './witness'
 const ROUNDS = 9
 const KEY = 'CommandOrControl+Shift+Space'
 const WAV_HEADER_BYTES = 44
-/** Enough to find it in what was to be heard. */
+/** Length of recorded sound that is enough to find its place in the noise that was played. */
 const RECORDED_BYTES = 8_000
 
-/** The middle of the HUD, and the first line of the editor without its cursor. */
+/** Areas of the screen: the middle of the HUD, and the first line of the editor without its cursor. */
 const HUD = { x: 600, y: 705, width: 80, height: 20 }
 const FIRST_LINE = { x: 30, y: 50, width: 200, height: 60 }
 
-/** What a user feels between the key and the text, with the whole application on a virtual desktop. */
+/**
+ * Measures the delays that a user notices between the key and the text, with the whole application on a
+ * virtual desktop.
+ */
 export async function measureDictation(): Promise<Measurement[]> {
   const user = await DictatingUser.start()
   const witness = await Witness.open(user.desktop)
-  // The window manager may have put it anywhere.
+  // `FIRST_LINE` expects the editor in the corner of the screen, but the window manager may have put it
+  // anywhere.
   await user.desktop.run('xdotool', 'windowmove', String(user.editor.windowId), '0', '0')
   try {
     const starts = []
@@ -73,7 +77,10 @@ async function readRunningRecording({ application }: DictatingUser): Promise<Int
   return bytes.length > RECORDED_BYTES ? toSamples(bytes.subarray(WAV_HEADER_BYTES)) : null
 }
 
-/** Without what the back end needs for recognition and polish. */
+/**
+ * Measures the time from the second press to the text in the editor, without the back end's time for
+ * recognition and polish.
+ */
 async function timeEnd(user: DictatingUser, witness: Witness): Promise<number> {
   const served = (await readServiceTimes(user)).length
   await user.editor.focus()
@@ -87,7 +94,10 @@ async function timeEnd(user: DictatingUser, witness: Witness): Promise<number> {
   return written - released - serviceTime
 }
 
-/** For each dictation so far, from the message that all was said to the polished text. */
+/**
+ * Reads from the log how long the back end took for each dictation so far, from the end of the speech to the
+ * polished text.
+ */
 async function readServiceTimes({ application }: DictatingUser): Promise<number[]> {
   const log = await readFile(path.join(application.userData, 'logs/runtime.log'), 'utf8')
   return [...log.matchAll(/stop_sent_to_polish_done_ms=(\d+)/g)].map(([, time]) => Number(time))

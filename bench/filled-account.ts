@@ -9,7 +9,10 @@ const TEXT = 'We meet at three, and somebody brings the figures. '
   .repeat(NOTE_LENGTH / 50)
   .slice(0, NOTE_LENGTH)
 
-/** Years of notes and dictations, and phrases if wished. Each can be found by a word of its own. */
+/**
+ * Fills a database with years of notes and dictations, and with phrases if wished. Each of them contains a
+ * word of its own, see `ownWord`.
+ */
 export function fillAccount(db: Database, { notes = NOTES, entries = ENTRIES, phrases = 0 } = {}): void {
   const note = db.prepare('INSERT INTO notes (session_id, created_at, final_text) VALUES (?, ?, ?)')
   const entry = db.prepare('INSERT INTO history (session_id, created_at, payload_json) VALUES (?, ?, ?)')
@@ -40,5 +43,7 @@ export function fillAccount(db: Database, { notes = NOTES, entries = ENTRIES, ph
   })()
 }
 
-/** No two have many letters in common. */
+/**
+ * A word that stands only in the item with this number. No two of these words have many letters in common.
+ */
 export const ownWord = (index: number) => ((index * 2_654_435_761) % 2 ** 32).toString(36).padStart(7, 'x')

@@ -14,10 +14,16 @@ import { Witness } from './witness'
 const STARTS = 5
 const REQUESTS = 15
 const MOST_START_TIMES = 1.3
-/** On a machine at rest an empty account answers in 17 ms, and 50 ms feel like at once. */
+/**
+ * An empty account answers in 17 ms on an idle machine. Three times as long, about 50 ms, still feels
+ * immediate.
+ */
 const MOST_ANSWER_TIMES = 3
 
-/** What years of data cost a user, against an empty account: at the start, and with every click that changes something. */
+/**
+ * Compares an account with years of data with an empty one: the start of the application, and the answer to a
+ * changed setting.
+ */
 export async function measureFullAccount(): Promise<Measurement[]> {
   const desktop = await VirtualDesktop.start()
   const empty = path.join(desktop.folder, 'empty')
@@ -60,7 +66,7 @@ async function compareStarts(desktop: VirtualDesktop, full: string, empty: strin
     await witness.when('the window is gone', TEXT, pixels => !isReadable(pixels))
     return painted - start
   }
-  // The first start of each makes its profile.
+  // The first start with each folder also creates a browser profile, so it isn't measured.
   await timeStart(full)()
   await timeStart(empty)()
   const [fullTime, emptyTime] = await compare(STARTS, timeStart(full), timeStart(empty))
@@ -68,7 +74,10 @@ async function compareStarts(desktop: VirtualDesktop, full: string, empty: strin
   return fullTime! / emptyTime!
 }
 
-/** Right after the start, while the texts still arrive, and when the page has got them all. */
+/**
+ * Compares the answer times right after the start, while notes and history still arrive in the page, and once
+ * the page has them all.
+ */
 async function compareAnswers(desktop: VirtualDesktop, full: string, empty: string) {
   const applications = [
     await RunningApplication.start(desktop, { userData: empty }),

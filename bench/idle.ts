@@ -5,15 +5,21 @@ import { DictatingUser } from '../test/support/dictating-user'
 import { launchBareBrowser } from './bare-browser'
 import type { Measurement } from './measurement'
 
-/** What a start still has to do has an end: last, the browser stops looking each second how much memory its pages take. */
+/**
+ * Time until the work that follows a start is done. Last of all, Chromium stops checking every second how
+ * much memory its pages use.
+ */
 const SECONDS_TO_REST = 120
-/** What comes rarely counts too, above all the new speech session that stands ready for the next dictation. */
+/**
+ * Length of the measurement. It has to include rare work, above all the new speech session that is kept ready
+ * for the next dictation.
+ */
 const SECONDS = 120
 const TICKS_PER_SECOND = 100
 const MOST_WAKES = 1
 const MOST_TIMES_BARE = 2
 
-/** What the application does when nobody asks anything of it. */
+/** Measures how much the application works while nobody uses it. */
 export async function measureIdle(): Promise<Measurement[]> {
   const user = await DictatingUser.start()
   try {
@@ -52,12 +58,13 @@ async function countWakes(pid: number): Promise<number> {
   return Number(/^voluntary_ctxt_switches:\s*(\d+)/m.exec(status)![1])
 }
 
-/** The seconds that a process and all that it started have used. */
+/** Returns the processor time in seconds that a process and all its descendants have used. */
 async function processorTime(root: number): Promise<number> {
   const ids = (await readdir('/proc')).filter(name => /^\d+$/.test(name))
   const processes = await Promise.all(ids.map(readProcess))
   const family = new Set([root])
-  // Children have been started after their parents, but ids begin anew at times.
+  // Process ids start again from the beginning at times, so a child can come before its parent in the list.
+  // Search until no more descendants are found.
   for (let size = 0; size < family.size; ) {
     size = family.size
     for (const one of processes) if (one && family.has(one.parent)) family.add(one.pid)
@@ -66,11 +73,12 @@ async function processorTime(root: number): Promise<number> {
   return ticks.reduce((sum, one) => sum + one, 0) / TICKS_PER_SECOND
 }
 
-/** Null when it has just ended. */
+/** `null` when the process has just ended. */
 async function readProcess(id: string) {
   const stat = await readFile(`/proc/${id}/stat`, 'utf8').catch(() => null)
   if (!stat) return null
-  // The name in parentheses may hold anything.
+  // The fields start after the name of the program, which is in parentheses and may contain spaces and
+  // parentheses itself.
   const fields = stat.slice(stat.lastIndexOf(')') + 2).split(' ')
   return { pid: Number(id), parent: Number(fields[1]), ticks: Number(fields[11]) + Number(fields[12]) }
 }

@@ -4,8 +4,8 @@ import { countExactInsertions } from '../test/support/insertions'
 import type { Measurement } from './measurement'
 
 /**
- * Whether dictated texts arrive, in each application that is installed, and leave the clipboard as it was:
- * `npm run bench -- insertion --count=1000`.
+ * Counts the dictated texts that arrive exactly and leave the clipboard as it was, in each application that
+ * is installed: `npm run bench -- insertion --count=1000`.
  */
 export async function measureInsertion(): Promise<Measurement[]> {
   const { values } = parseArgs({ options: { count: { type: 'string', default: '10' } }, strict: false })

@@ -6,12 +6,15 @@ export interface Measurement {
   met: boolean
 }
 
-/** The value in the middle, which no single hiccup of the machine moves. */
+/** The middle value. Unlike an average, it isn't changed by a single slow run. */
 export function median(values: number[]): number {
   return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!
 }
 
-/** What several runs give, taken in turns, so that a busy machine slows down all of them. */
+/**
+ * Calls several functions in turns and returns the values of each. A busy machine then slows down all of them
+ * alike.
+ */
 export async function takeTurns<Value>(
   rounds: number,
   ...runs: (() => Promise<Value> | Value)[]
@@ -23,7 +26,7 @@ export async function takeTurns<Value>(
   return values
 }
 
-/** The medians of several runs. */
+/** Calls several functions in turns and returns the median of each. */
 export async function compare(
   rounds: number,
   ...runs: (() => Promise<number> | number)[]
@@ -31,7 +34,7 @@ export async function compare(
   return (await takeTurns(rounds, ...runs)).map(median)
 }
 
-/** How long something takes that answers at once, in milliseconds. */
+/** Wraps a synchronous function: the new one returns how many milliseconds it took. */
 export function timed(run: () => unknown): () => number {
   return () => {
     const start = performance.now()

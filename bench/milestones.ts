@@ -2,8 +2,9 @@ import { connectToBrowser } from '../platform/virtual-desktop/application'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
 
 /**
- * When the browser of a start had its first page, which nobody sees, when the page of the main window began, and when that
- * had its code. Read afterwards, so that it costs the start nothing.
+ * Returns when the browser opened its first page, which is invisible, when the page of the main window began
+ * to load, and when that page had loaded its code. The times are read after the start, so that reading them
+ * doesn't slow it down.
  */
 export async function readMilestones(profile: string): Promise<[number, number, number]> {
   const browser = await connectToBrowser(profile)

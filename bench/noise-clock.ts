@@ -5,17 +5,19 @@ import type { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop
 const SAMPLES_PER_MS = 16
 const SECONDS_OF_NOISE = 3
 const LOUDNESS = 8_000
-/** No two stretches of noise of this length are alike. */
+/**
+ * Number of samples by which a place in the noise is recognised: no two stretches of this length are alike.
+ */
 const STRETCH = 400
 
 /**
- * Noise in the room, and a clock for it: says when any stretch of it was to be heard. What a program recorded of it
- * tells when its recording began.
+ * Plays noise into the virtual microphone and notes when each part of it was audible. Where another program's
+ * recording starts in that noise tells when the program began to record.
  */
 export class NoiseClock {
   private readonly chunks: Buffer[] = []
   private length = 0
-  /** The moment of the first sample, as the promptest delivery has it. */
+  /** Time of the first sample. Data often arrives late, so the earliest estimate counts. */
   private begin = Number.POSITIVE_INFINITY
 
   private constructor(private readonly stopListening: () => void) {}
@@ -34,7 +36,7 @@ export class NoiseClock {
     return clock
   }
 
-  /** When the first sound in a recording was to be heard. */
+  /** Returns when the first sound in a recording was played into the microphone. */
   momentOf(recording: Int16Array): number {
     const first = recording.findIndex(sample => sample !== 0)
     const stretch = recording.subarray(first, first + STRETCH)

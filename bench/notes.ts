@@ -16,7 +16,7 @@ const MOST_TIMES_BARE = 1.5
 const LONGEST_STOP = 20
 const CHANGED_NOTE_AIM = 5
 
-// Each with the simplest query that finds the same notes.
+// Search terms, each with the simplest SQL query that finds the same notes.
 const searches = [
   { term: '会议', bare: 'SELECT session_id FROM notes_fts WHERE plain_text LIKE ?', value: '%会议%' },
   {
@@ -28,7 +28,10 @@ const searches = [
   { term: 'me', bare: 'SELECT session_id FROM notes_fts WHERE plain_text LIKE ?', value: '%me%' },
 ]
 
-/** What is felt of 10,000 notes of 2,000 characters: search, against SQLite alone, and a change of one of them. */
+/**
+ * Measures with 10,000 notes of 2,000 characters what a user would notice: how long indexing blocks the main
+ * process, how long one changed note takes, and how long searches take compared with bare SQLite queries.
+ */
 export async function measureNotes(): Promise<Measurement[]> {
   const folder = mkdtempSync(path.join(tmpdir(), 'bench-search-'))
   const database = new LocalDatabase(path.join(folder, 'nuv.db'), { ...console, info: () => {} })
@@ -64,7 +67,7 @@ export async function measureNotes(): Promise<Measurement[]> {
   }
 }
 
-/** A dictation goes on meanwhile. */
+/** Measures how long indexing blocks the event loop at a time, since a dictation may be running meanwhile. */
 async function measureIndexing(db: Database): Promise<Measurement> {
   const index = new GrowingIndex(db, console)
   const stops = monitorEventLoopDelay({ resolution: 1 })
@@ -115,7 +118,7 @@ function fillNotes(db: Database) {
   })()
 }
 
-/** The same ones in every run. */
+/** Returns a generator of random numbers that are the same in every run. */
 function randomNumbers(): (below: number) => number {
   let state = 1
   return below => {

@@ -1,5 +1,5 @@
-// Prints the felt speed of the application: each figure is the median of several runs. `--json` gives one record a
-// line. Names of benchmarks run these alone: `npm run bench -- soak`.
+// Runs the benchmarks and prints how fast the application feels, mostly as medians of several runs. `--json`
+// prints one JSON record a line. With names, only those benchmarks run: `npm run bench -- soak`.
 import { availableParallelism, loadavg } from 'node:os'
 import path from 'node:path'
 import { runnerImport } from 'vite'
@@ -23,7 +23,7 @@ const benchmarks = [
   ['insertion', 'measureInsertion'],
   ['soak', 'measureSoak'],
 ]
-/** They take many minutes. */
+/** Benchmarks that take many minutes, and so run only when they are named. */
 const onlyByName = ['insertion', 'soak']
 const chosen = benchmarks.filter(([name]) =>
   wanted.length ? wanted.includes(name) : !onlyByName.includes(name),

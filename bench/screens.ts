@@ -15,7 +15,7 @@ const MOST_TIMES = 1.5
 const FEW = 100
 const MANY = 10_000
 
-/** Whether lists of thousands feel like short ones. */
+/** Compares lists of thousands of items with short ones: screens should open and search just as fast. */
 export async function measureScreens(): Promise<Measurement[]> {
   const [desktop, backend] = await Promise.all([VirtualDesktop.start(), startTestBackend()])
   const credentials = { email: 'ada@example.com', password: PASSWORD }
@@ -26,7 +26,8 @@ export async function measureScreens(): Promise<Measurement[]> {
     const database = new LocalDatabase(path.join(userData, 'nuv.db'), { ...console, info() {} })
     const db = database.openDatabase()
     fillAccount(db, { notes: count, entries: count, phrases: phrasesOf(count) })
-    // Until it is complete a search reads texts, which soon nobody has to wait for any more.
+    // Without a complete index a search reads the texts of all notes. That is over soon after a start, so it isn't
+    // measured.
     await new GrowingIndex(db, console).grow()
     database.closeDatabase()
     const environment = { NUV_BACKEND_PORT: String(backend.port) }
@@ -88,7 +89,7 @@ const showsCount = (page: Page, count: number) =>
     count,
   )
 
-/** From the start of the page to the first row on the screen. */
+/** Reloads the main window and returns the time until the first note is on the screen. */
 async function timeOpening(page: Page): Promise<number> {
   await page.evaluate(() => {
     for (const row of document.querySelectorAll('.note-row')) row.classList.remove('note-row')
@@ -99,7 +100,10 @@ async function timeOpening(page: Page): Promise<number> {
   )
 }
 
-/** From the last character to the picture of the only hit, and from the empty field to the list. */
+/**
+ * Returns a function that measures a search: the time from the last character until only the single hit is
+ * shown, plus the time from clearing the field until the list is back.
+ */
 function timeSearch(view: string) {
   return (page: Page, count: number): Promise<number> =>
     page.evaluate(
@@ -123,7 +127,10 @@ function timeSearch(view: string) {
     )
 }
 
-/** From the click to the first row, the first time after a start. */
+/**
+ * Reloads the main window, so that the history opens for the first time, and returns the time from the click
+ * to its first row.
+ */
 async function timeHistoryOpening(page: Page): Promise<number> {
   await timeOpening(page)
   return page.evaluate(async () => {
@@ -135,7 +142,7 @@ async function timeHistoryOpening(page: Page): Promise<number> {
   })
 }
 
-/** There can't be as many of them. */
+/** Number of phrases in an account with this many notes. An account can't have more than MAX_LIVE_PHRASES. */
 const phrasesOf = (count: number) => Math.min(count, MAX_LIVE_PHRASES)
 
 async function openPhrases(page: Page, count: number): Promise<void> {

@@ -12,7 +12,7 @@ const ROUNDS = 9
 const MOST_TIMES_ALONE = 1.5
 const PULLS = 60
 
-/** Five sites side by side, one of which takes a second for each page. */
+/** Measures the parallel search with five sites side by side, one of which takes a second for each page. */
 export async function measureSearch(): Promise<Measurement[]> {
   const [sites, desktop] = await Promise.all([DealerSites.start(), VirtualDesktop.start()])
   sites.setTrouble(SLOWEST, 'busy')
@@ -51,7 +51,7 @@ async function measureNextQuestion(page: Page): Promise<Measurement> {
   }
 }
 
-/** The pointer carries a pane past all others and back. */
+/** Drags a pane past all others and back, and measures how quickly it follows the pointer. */
 async function measurePull(page: Page, desktop: VirtualDesktop): Promise<Measurement> {
   const { frameBounds } = (await workspace(page)).panes[0]!
   const start = Math.round(frameBounds.x + frameBounds.width / 2)
@@ -75,7 +75,7 @@ async function measurePull(page: Page, desktop: VirtualDesktop): Promise<Measure
 
 const workspace = async (page: Page) => (await page.evaluate(() => nuv.getSnapshot())).dealer
 
-/** Until all sites have their answers. */
+/** Searches for a new question and returns the time until all sites have loaded their answers. */
 async function timeQuestion(page: Page): Promise<number> {
   const start = performance.now()
   const question = `question ${start}`

@@ -24,7 +24,10 @@ const AIM = 1
 const EDIT_LIMIT_MS = 30
 const EDITED_NOTE = 5_000
 
-/** What a partial text costs on its way into a page, as a share of the whole snapshot that a new page gets. */
+/**
+ * Measures the time to send a partial text to a page, as a share of the whole snapshot that a new page gets,
+ * and the time to send a changed note.
+ */
 export async function measureSnapshots(): Promise<Measurement[]> {
   const folder = await mkdtemp(path.join(tmpdir(), 'bench-snapshots-'))
   const { messages, permissions, windows } = installFakeDesktop()

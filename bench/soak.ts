@@ -4,10 +4,16 @@ import type { Measurement } from './measurement'
 import { readVitals, VITALS_OPTION } from './vitals'
 
 const DICTATIONS = 200
-/** What is made once and kept has been made by then. */
+/**
+ * Number of dictations before the first measurement. By then, everything that is created once and kept
+ * exists.
+ */
 const WARMED_UP = 10
 
-/** An hour of use in a few minutes: every text arrives, and the application holds no more at its end. */
+/**
+ * Simulates an hour of use in a few minutes: every text has to arrive, and the application may not use more
+ * memory, files, processes and timers at the end than at the beginning.
+ */
 export async function measureSoak(): Promise<Measurement[]> {
   process.env.NODE_OPTIONS = VITALS_OPTION
   const user = await DictatingUser.start()
@@ -38,7 +44,7 @@ export async function measureSoak(): Promise<Measurement[]> {
         aim: `under 1.2 times that after ${WARMED_UP}`,
         met: memory < 1.2,
       },
-      // Connections that are kept for the next request come and go.
+      // The number of open files varies, since some HTTP connections are kept open for the next request.
       more('open files', after.openFiles - before.openFiles, 10),
       more('processes', after.processes - before.processes, 0),
       more('timers', after.timers - before.timers, 0),
@@ -48,7 +54,7 @@ export async function measureSoak(): Promise<Measurement[]> {
   }
 }
 
-/** Gives what went wrong. */
+/** Makes the dictations with these numbers. Returns an error message for each text that didn't arrive. */
 async function dictate(user: DictatingUser, first: number, last: number): Promise<string[]> {
   const failures: string[] = []
   for (let number = first; number <= last; number++) {

@@ -4,11 +4,14 @@ import { setTimeout as wait } from 'node:timers/promises'
 import { Recognisers } from '../platform/backend/speech/recognisers'
 import { type Measurement, median } from './measurement'
 
-/** They come with the Debian package `pocketsphinx-testdata`: several people, none of whom has worked on this. */
+/**
+ * Recordings of several people who have nothing to do with this project, from the Debian package
+ * `pocketsphinx-testdata`.
+ */
 const RECORDINGS = '/usr/share/pocketsphinx/test/data'
 const WAV_HEADER_BYTES = 44
 const SAMPLES_PER_MS = 16
-/** As the application sends it. */
+/** Length of the pieces in which the sound is sent, as in the application. */
 const FRAME_MS = 200
 
 const SINGLE_SENTENCES = [
@@ -18,7 +21,10 @@ const SINGLE_SENTENCES = [
 ]
 const DIGITS = ['zero', 'one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight', 'nine']
 
-/** How well, and how soon after the last word, the local back end understands people who speak to it. */
+/**
+ * Measures how many words the local back end gets wrong when real people speak, and how soon after the last
+ * word the text is complete.
+ */
 export async function measureSpeech(): Promise<Measurement[]> {
   const recognisers = new Recognisers(path.resolve('dist/backend/recogniser.js'))
   const recogniser = recognisers.for('en')
@@ -66,7 +72,7 @@ async function readSound(file: string): Promise<Int16Array> {
   return new Int16Array(new Uint8Array(samples).buffer)
 }
 
-/** Lines like `<s> ten of clubs </s> (001)`. */
+/** Reads the file names and spoken words from a list with lines like `<s> ten of clubs </s> (001)`. */
 async function readTranscription(file: string) {
   const lines = (await readFile(path.join(RECORDINGS, file), 'utf8')).trim().split('\n')
   return lines.map(line => {
@@ -75,7 +81,10 @@ async function readTranscription(file: string) {
   })
 }
 
-/** However they are written. */
+/**
+ * Splits a text into words in a single spelling, with digits as words, so that only misheard words count as
+ * wrong.
+ */
 const wordsOf = (text: string) =>
   text
     .toLowerCase()
@@ -85,7 +94,7 @@ const wordsOf = (text: string) =>
     .replace(/\d/g, digit => ` ${DIGITS[Number(digit)]} `)
     .match(/[a-z']+/g) ?? []
 
-/** The fewest words to be put in, left out or replaced. */
+/** The smallest number of words that have to be inserted, deleted or replaced to correct what was heard. */
 function countDifferences(said: string[], heard: string[]): number {
   let row = Array.from({ length: heard.length + 1 }, (_, index) => index)
   for (const [index, word] of said.entries()) {

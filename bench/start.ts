@@ -9,7 +9,10 @@ import { Witness } from './witness'
 
 const ROUNDS = 7
 const MOST_TIMES_BARE = 2
-/** What a start consists of, and how much of that each step may take. */
+/**
+ * The steps of a start, and how long each may take, as a multiple of the whole start of a bare Chromium
+ * window.
+ */
 const STEPS = [
   ['to the first page, which nobody sees', 0.85],
   ['from there to the page of the main window', 0.4],
@@ -20,11 +23,14 @@ const STEPS = [
 /** A part of the main window with text in it. */
 export const TEXT = { x: 200, y: 200, width: 350, height: 400 }
 
-/** From the start of the program to a window that can be read, against the same for a browser alone. */
+/**
+ * Measures the time from the start of the application until its main window shows text, compared with a bare
+ * Chromium window.
+ */
 export async function measureStart(): Promise<Measurement[]> {
   const desktop = await VirtualDesktop.start()
   const witness = await Witness.open(desktop)
-  /** Gives how long each step took. */
+  /** Waits for the window, ends the program and returns how long each step of its start took. */
   const time = async (program: ChildProcess, profile?: string) => {
     const start = performance.now()
     const painted = await witness.when('there is text', TEXT, isReadable)
@@ -41,7 +47,7 @@ export async function measureStart(): Promise<Measurement[]> {
   }
   const startBrowser = () => time(launchBareBrowser(desktop))
   try {
-    // The first start of each makes its profile.
+    // The first start of each also creates its browser profile, so it isn't measured.
     await startApplication()
     await startBrowser()
     const [application, browser] = await takeTurns(ROUNDS, startApplication, startBrowser)
@@ -69,7 +75,7 @@ export async function measureStart(): Promise<Measurement[]> {
 
 const sum = (values: number[]) => values.reduce((total, value) => total + value, 0)
 
-/** Dark letters on a light ground. */
+/** Whether the pixels show dark letters on a light background. */
 export function isReadable(pixels: Buffer): boolean {
   let light = 0
   let dark = 0

@@ -13,8 +13,9 @@ const BETWEEN_KEYS_MS = 50
 const MOST_TIMES_BARE = 1.5
 
 /**
- * What a key costs in the middle of a long note, until it is drawn. Most of that is the browser's, which takes longer than
- * a frame on a slow processor: the same text in a bare page tells how much.
+ * Measures how long the page works for a key in the middle of a long note until the letter is drawn. Most of
+ * that time is Chromium's own, which takes longer than a frame on a slow processor, so the same text in a
+ * bare page serves as comparison.
  */
 export async function measureTyping(): Promise<Measurement[]> {
   const user = await DictatingUser.start()
@@ -53,12 +54,12 @@ async function openLongNote(user: DictatingUser): Promise<void> {
   await middle!.click()
 }
 
-/** It ends with the desktop. */
+/** Opens the long text in a bare Chromium window. The window closes with the virtual desktop. */
 async function openBarePage({ desktop }: DictatingUser): Promise<Page> {
   launchBareBrowser(desktop)
   const browser = await connectToBrowser(bareBrowserFolder(desktop))
   const page = await waitUntil('it has a page', async () => (await browser.pages())[0])
-  // Its own text would take the place of this one.
+  // Wait until the window has loaded its own text, which would otherwise replace the long one.
   await page.locator('::-p-text(All is well)').wait()
   await page.setContent(`<body contenteditable>${longText()}`)
   const middle = await page.waitForSelector('body > p:nth-of-type(200)')
@@ -66,7 +67,7 @@ async function openBarePage({ desktop }: DictatingUser): Promise<Page> {
   return page
 }
 
-/** Headings, lists, code and bold words, as notes have them. */
+/** HTML with headings, lists, code and bold words, as in real notes. */
 function longText(): string {
   const sentence =
     '今天和产品团队讨论了路线图。We also spoke about the <strong>risks</strong> and who takes them. '
@@ -81,7 +82,10 @@ function longText(): string {
   return part.repeat(Math.ceil(CHARACTERS / part.replace(/<[^>]+>/g, '').length))
 }
 
-/** Presses the next key of a text and gives the milliseconds that the page's main thread works for it. */
+/**
+ * Returns a function that types the next key of a text and resolves to the milliseconds that the page's main
+ * thread worked for it.
+ */
 async function keyTimer(page: Page): Promise<() => Promise<number>> {
   const session = await page.createCDPSession()
   await session.send('Performance.enable', { timeDomain: 'threadTicks' })

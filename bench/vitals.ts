@@ -16,7 +16,10 @@ process.on('SIGUSR2', () => {
   renameSync(file + '.new', file)
 })`
 
-/** For NODE_OPTIONS: at a signal the program throws away what it doesn't need, and says how many timers run. */
+/**
+ * Value for NODE_OPTIONS. With it, a program that receives SIGUSR2 collects its garbage and writes the number
+ * of its active timers to a file.
+ */
 export const VITALS_OPTION = `--import=data:text/javascript,${encodeURIComponent(script)}`
 
 export interface Vitals {
@@ -26,7 +29,7 @@ export interface Vitals {
   timers: number
 }
 
-/** What the application and all its programs hold, without what is only waiting to be thrown away. */
+/** Measures what the application and all its processes use, after a garbage collection. */
 export async function readVitals(user: DictatingUser): Promise<Vitals> {
   const { application, desktop, page } = user
   for (const one of [page, await application.page('hud')]) {
@@ -65,7 +68,7 @@ async function countTimers(pid: number, answer: string): Promise<number> {
 function descendants(root: number, list: string): number[] {
   const family = new Set([root])
   const pairs = list.split('\n').map(line => line.trim().split(/\s+/).map(Number))
-  // Children may stand before their parents in the list.
+  // Children may stand before their parents in the list: search until no more descendants are found.
   for (let size = 0; size < family.size; ) {
     size = family.size
     for (const [pid, parent] of pairs) if (family.has(parent!)) family.add(pid!)

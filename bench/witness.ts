@@ -13,7 +13,10 @@ interface TestExtension {
 
 const AT_REST_MS = 300
 
-/** Presses keys and watches the screen without starting a program, which would take longer than what is measured. */
+/**
+ * Presses keys and reads the screen over an X11 connection of its own. Starting a program such as xdotool for
+ * that would take longer than what is measured.
+ */
 export class Witness {
   private constructor(
     private readonly connection: X11Connection,
@@ -27,7 +30,7 @@ export class Witness {
     return new Witness(connection, await LiveKeyboard.open(connection), keys)
   }
 
-  /** Gives the moment of the release. */
+  /** Presses and releases a hotkey. Returns the time of the release. */
   press(hotkey: string): number {
     const { key, ...rest } = parseHotkey(hotkey)
     const modifiers = 'modifiers' in rest ? rest.modifiers : []
@@ -42,13 +45,13 @@ export class Witness {
     return readScreen(this.connection, area).then(({ data }) => data)
   }
 
-  /** The moment in which the area shows what is asked for. */
+  /** Waits until `isSeen` accepts the pixels of the area, and returns the time. */
   async when(what: string, area: Area, isSeen: (pixels: Buffer) => boolean): Promise<number> {
     await waitUntil(what, async () => isSeen(await this.look(area)), { every: 1 })
     return performance.now()
   }
 
-  /** What the area shows when nothing has moved in it for a while. */
+  /** Waits until nothing has changed in the area for AT_REST_MS, and returns its pixels. */
   async settled(area: Area): Promise<Buffer> {
     let pixels = await this.look(area)
     let since = performance.now()

@@ -1,4 +1,5 @@
-// Shows the whole way from a key to the text in an editor, on a desktop of its own that nobody has to see.
+// Demonstrates a whole dictation, from the key to the text in an editor, on a virtual desktop that needs no
+// display.
 import { writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import type { Page } from 'puppeteer-core'
@@ -77,7 +78,7 @@ function storyteller(): (step: string) => void {
   }
 }
 
-/** Fills in the form as a new user does. */
+/** Creates an account in the main window, as a new user does. */
 async function signUp(page: Page): Promise<void> {
   await page.locator('::-p-aria(Create account[role="tab"])').click()
   await page.locator('input[type="email"]').fill(EMAIL)

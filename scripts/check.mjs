@@ -1,4 +1,4 @@
-// Formats, lints and type-checks: `--write` mends what can be mended by itself.
+// Formats, lints and type-checks. `--write` also fixes every problem that can be fixed automatically.
 import { spawn } from 'node:child_process'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'

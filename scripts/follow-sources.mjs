@@ -1,18 +1,21 @@
-// What `npm run dev` does after every change.
+// Rebuilds the application after every change of its sources, for `npm run dev`.
 import { spawnSync } from 'node:child_process'
 import { readdirSync, watch } from 'node:fs'
 import path from 'node:path'
 
 const root = path.dirname(import.meta.dirname)
 
-/** With errors that name the line that somebody wrote. */
+/** Option of `build.mjs` for a build whose errors name the original source lines. */
 export const FOR_DEVELOPERS = '--readable'
 
-/** Builds what has changed, and tells the names of its parts; see the targets in `build.mjs`. */
+/**
+ * Watches the sources and rebuilds what has changed. Calls `isBuilt` with the names of the rebuilt parts,
+ * which are the targets in `build.mjs`.
+ */
 export function followSources(isBuilt) {
   let building
   let watchers = []
-  /** Built, and not told yet: another part had an error. */
+  /** Parts that are built, but not reported yet because another part had an error. */
   const parts = new Set()
   watchFolders()
 
@@ -21,7 +24,10 @@ export function followSources(isBuilt) {
     building = setTimeout(build, 200)
   }
 
-  /** Each by itself: in a folder that it watches as a whole, Node 20 loses sight of files that were replaced. */
+  /**
+   * Watches each folder by itself: when Node 20 watches a folder with its subfolders, it misses changes to
+   * files that were replaced.
+   */
   function watchFolders() {
     for (const watcher of watchers) watcher.close()
     watchers = ['src', 'platform', 'build'].flatMap(foldersIn).map(folder => watch(folder, buildSoon))
@@ -31,11 +37,11 @@ export function followSources(isBuilt) {
     try {
       watchFolders()
     } catch {
-      // A folder went meanwhile: not everything has changed yet.
+      // A folder was deleted in this moment, so more changes are under way: build later.
       return buildSoon()
     }
     const script = path.join(root, 'scripts/build.mjs')
-    // The build is quicker without the maps of its own packages.
+    // NODE_OPTIONS turns on source maps, and loading those of its own packages would slow down the build.
     const options = { encoding: 'utf8', env: { ...process.env, NODE_OPTIONS: '' } }
     const { status, stdout, stderr } = spawnSync(
       process.execPath,

@@ -1,4 +1,5 @@
-// Wayland desktops give keys only to applications of their menu, and ask the user about them by these names.
+// Adds Nuvra to the desktop's menu while it runs from a clone. Wayland desktops give global shortcuts only to
+// applications in their menu, and show the name of the entry when they ask the user about them.
 import { existsSync, mkdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
 import { homedir } from 'node:os'
 import path from 'node:path'
@@ -6,19 +7,25 @@ import path from 'node:path'
 const root = path.dirname(import.meta.dirname)
 const templates = path.join(import.meta.dirname, 'release/debian')
 
-/** The second is for the keys that work only while somebody dictates; no menu shows it. */
+/**
+ * Desktop files of the menu entries. The second one is hidden: it stands for the shortcuts that work only
+ * during a dictation.
+ */
 export const MENU_ENTRIES = ['org.nuvra.Nuvra.desktop', 'org.nuvra.Dictation.desktop']
 
 /**
- * A start that was killed leaves its entries behind, and they hide those of a package that is installed later: then they start
- * that one, and go.
+ * Command of the menu entries. A start that was killed leaves its entries behind, where they would hide those
+ * of a package that is installed later. In that case the command deletes the entries and starts the package.
  */
 const START = 'command -v nuvra >/dev/null && rm -f "$0"/org.nuvra.* && exec nuvra; exec "$@"'
 
-/** The file has backslashes of its own, which are read before the quotes are. */
+/**
+ * Quotes a word for the `Exec` line of a desktop file. Backslashes are doubled once more, because the file's
+ * own escapes are resolved before the quotes.
+ */
 const quote = word => `"${word.replace(/["`$\\]/g, '\\$&').replaceAll('%', '%%')}"`.replaceAll('\\', '\\\\')
 
-/** For as long as this process runs, unless a package is installed that has them. */
+/** Adds the menu entries until this process ends, unless an installed package has added them already. */
 export function enterMenu() {
   const { XDG_DATA_HOME, XDG_DATA_DIRS } = process.env
   const own = path.join(XDG_DATA_HOME || path.join(homedir(), '.local/share'), 'applications')

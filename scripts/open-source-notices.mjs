@@ -1,9 +1,10 @@
-// The packages that come with the application, for those who want to know whose work is in it.
+// Lists the packages that come with the application, with their versions and licences, for the open-source
+// notices that users can read.
 import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 
-/** The runtime program is built from these; the application uses them too. */
+/** Packages that are built into the runtime program. The application uses them, too. */
 const RUNTIME_PACKAGES = ['async-mutex', 'ws', 'x11', 'zod'].map(name => `node_modules/${name}`)
 
 const ARCHITECTURES = { x64: 'x86_64', arm64: 'aarch64' }
@@ -18,12 +19,15 @@ export async function shippedPackages(root) {
   const { packages: locked } = JSON.parse(await readFile(path.join(root, 'package-lock.json'), 'utf8'))
   return Object.keys(locked).filter(place => {
     const { dev, devOptional } = locked[place]
-    // Some are for other systems.
+    // Leaves out packages for other systems, which aren't installed here.
     return place && !dev && !devOptional && existsSync(path.join(root, place))
   })
 }
 
-/** What `src/renderer/updates/about/open-source-notices.ts` shows. Each package is named once. */
+/**
+ * Returns the notices that `src/renderer/updates/about/open-source-notices.ts` shows. Each package is named
+ * once.
+ */
 export async function openSourceNotices(root) {
   const readJson = async file => JSON.parse(await readFile(path.join(root, file), 'utf8'))
   const shipped = await shippedPackages(root)
@@ -33,7 +37,7 @@ export async function openSourceNotices(root) {
     const packages = manifests.map(({ name, version, license, licenses }) => ({
       name,
       version,
-      // Older packages list theirs.
+      // Older packages have a list of licences instead.
       license: license ?? licenses.map(({ type }) => type).join(' OR '),
     }))
     const unique = new Map(packages.map(one => [`${one.name} ${one.version}`, one]))

@@ -1,7 +1,11 @@
-// Looks at a recording before a long start: a wrong name should not be told after minutes.
+// Checks a recording before the demonstration starts, so that a wrong file name is reported at once and not
+// after minutes.
 import { readFile } from 'node:fs/promises'
 
-/** How long a WAV file plays, in seconds. Throws what a user can do something about. */
+/**
+ * Returns how long a WAV file plays, in seconds. Throws an error with a message for the user when the file is
+ * missing or holds no sound.
+ */
 export async function readDuration(file) {
   const bytes = await readFile(file).catch(error => {
     throw new Error(error.code === 'ENOENT' ? `There is no file ${file}` : `${file} can't be read`)
@@ -11,7 +15,7 @@ export async function readDuration(file) {
     for (let start = 12; start + 8 <= bytes.length; ) {
       const end = start + 8 + bytes.readUInt32LE(start + 4)
       chunks.set(bytes.toString('latin1', start, start + 4), bytes.subarray(start + 8, end))
-      // Chunks begin at even places.
+      // Chunks begin at even offsets.
       start = end + (end % 2)
     }
   }

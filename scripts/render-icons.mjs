@@ -1,4 +1,4 @@
-// Draws the pictures in `build` from their sources in `assets`. Run it by hand after changing one of those.
+// Draws the icons in `build` from the SVG files in `assets`. Run it by hand after changing one of those.
 import { readFile, writeFile } from 'node:fs/promises'
 import { launch } from 'puppeteer-core'
 

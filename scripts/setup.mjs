@@ -1,5 +1,5 @@
-// Makes a fresh clone ready, with nothing but Node: packages, and the system programs that we start.
-// `--virtual-desktop`, `--tests` and `--bench` look for what these need as well.
+// Prepares a fresh clone, which needs nothing but Node: installs the npm packages, and the system programs
+// that the application starts. `--virtual-desktop`, `--tests` and `--bench` add the programs that these need.
 import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
@@ -11,7 +11,10 @@ import { takeTurn } from './turn.mjs'
 
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)))
 
-/** Debian package -> the programs of which it brings one, or how else to know whether it is needed. */
+/**
+ * System packages to check. Each Debian package has a list of programs, of which one must be installed, or a
+ * function that tells whether the package is there.
+ */
 const TO_BUILD = { 'g++': ['g++'], make: ['make'], python3: ['python3'] }
 const TO_READ_CHINESE = { 'fonts-noto-cjk': hasChineseFont }
 const VIRTUAL_DESKTOP = {
@@ -23,7 +26,7 @@ const VIRTUAL_DESKTOP = {
   pulseaudio: ['pulseaudio'],
   'dbus-daemon': ['dbus-daemon'],
 }
-/** People who speak. */
+/** Recordings of speech for the benchmarks. */
 const TO_MEASURE = { 'pocketsphinx-testdata': () => existsSync('/usr/share/pocketsphinx/test/data') }
 const TO_TEST = {
   mutter: ['mutter'],
@@ -47,7 +50,10 @@ function isInstalled(program) {
   })
 }
 
-/** Any will do. Minimal systems can't list their fonts, but know their packages. */
+/**
+ * Whether there is any Chinese font. Minimal systems have no program that lists fonts, but know whether the
+ * package is installed.
+ */
 function hasChineseFont() {
   const ask = (command, ...args) => spawnSync(command, args, { encoding: 'utf8' }).stdout
   if (isInstalled('fc-list')) return ask('fc-list', ':lang=zh') !== ''
@@ -59,10 +65,13 @@ function hasChineseFont() {
 const isThere = known => (typeof known === 'function' ? known() : known.some(isInstalled))
 const missingFrom = wanted => Object.keys(wanted).filter(name => !isThere(wanted[name]))
 
-/** Packages that the user has been told of, or that could not be installed. */
+/** Missing packages that were already reported to the user, or that could not be installed. */
 const named = new Set()
 
-/** `needed` must be there in the end; without the rest some things don't work. */
+/**
+ * Installs missing system packages, or names them to a user who isn't root. Exits when a `needed` one is
+ * still missing; without `useful` ones, only some features don't work.
+ */
 function setUpSystem(needed, useful) {
   const missing = missingFrom({ ...needed, ...useful }).filter(name => !named.has(name))
   for (const name of missing) named.add(name)
@@ -78,9 +87,10 @@ function setUpSystem(needed, useful) {
   if (missingFrom(needed).length) process.exit(1)
 }
 
-/** Gives what went wrong, if something did. */
+/** Returns the error message, or an empty string after a success. */
 function installOnDebian(names) {
-  // An old list brings an old browser. Without a network it may still do for what lies on this machine.
+  // With an outdated package list, apt would install an outdated browser. If the update fails, as without a
+  // network, the old list may still do for packages that are on this machine.
   runApt('update')
   const { status, stderr } = runApt('install', '-y', '--no-install-recommends', ...names)
   return status === 0 ? '' : stderr.trim()
@@ -88,7 +98,10 @@ function installOnDebian(names) {
 
 const APT_PATIENCE_MS = 300_000
 
-/** Waits for another apt, such as that which installs the system's updates. Its own option waits for some locks only. */
+/**
+ * Runs apt-get, and waits while another one holds a lock, such as the one that installs the system's updates.
+ * apt-get's own option for that covers only some of its locks.
+ */
 function runApt(...args) {
   const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive', LC_ALL: 'C.UTF-8' }
   const end = Date.now() + APT_PATIENCE_MS
@@ -100,7 +113,8 @@ function runApt(...args) {
 }
 
 async function runNpm(...args) {
-  // What must be compiled takes Node's own headers, when they were installed with it, instead of loading them.
+  // If Node was installed with its headers, native packages are compiled with those instead of downloading
+  // them.
   const nodeFolder = path.resolve(process.execPath, '../..')
   const hasHeaders = existsSync(path.join(nodeFolder, 'include/node/node.h'))
   const npm = spawn('npm', [...args, '--loglevel=error'], {
@@ -132,7 +146,10 @@ async function setUpPackages() {
   writeFileSync(mark, current)
 }
 
-/** It is compiled for one version of Node. A process of its own, since a broken one can end whoever loads it. */
+/**
+ * Compiles the database package, unless it already works with this version of Node. Another process tries
+ * that, since broken native code can crash the process that loads it.
+ */
 async function setUpDatabase() {
   const script = `new (require('better-sqlite3'))(':memory:')`
   if (spawnSync(process.execPath, ['-e', script], { cwd: root }).status === 0) return
@@ -150,7 +167,7 @@ const isForTests = process.argv.includes('--tests')
 const needsVirtualDesktop = isForTests || process.argv.includes('--virtual-desktop')
 await takeTurn('set-up')
 await setUpPackages()
-// What takes longest, the database and the browser, is set up side by side.
+// The database and the browser take longest, so both are set up at the same time.
 const database = setUpDatabase()
 setUpSystem(
   { ...TO_SHOW_WINDOWS, ...(needsVirtualDesktop ? VIRTUAL_DESKTOP : {}), ...(isForTests ? TO_TEST : {}) },

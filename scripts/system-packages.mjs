@@ -1,5 +1,5 @@
-// What the application starts or asks on its user's system: Debian package -> the programs of which it brings one, or how else
-// to know whether it is there.
+// System programs that the application uses. Each Debian package has a list of programs, of which one must be
+// installed, or a function that tells whether the package is there.
 import { existsSync } from 'node:fs'
 
 export const TO_SHOW_WINDOWS = {
@@ -9,9 +9,10 @@ export const TO_START = {
   'pulseaudio-utils': ['parec'],
   'xdg-utils': ['xdg-open'],
   procps: ['ps'],
-  // Speech models come packed with it.
+  // Unpacks the speech models that the user downloads.
   bzip2: ['bzip2'],
   zenity: ['zenity'],
-  // By it programs tell which of them has the keys, where no X server can. Nearly every desktop has it.
+  // On Wayland, where the X server can't tell which program has the keyboard focus, the accessibility service
+  // does. Nearly every desktop has it.
   'at-spi2-core': () => existsSync('/usr/libexec/at-spi2-registryd'),
 }

@@ -1,4 +1,4 @@
-// Two starts at once must not install, build or begin the same thing twice.
+// Locks that keep two starts at the same time from installing, building or starting the same thing twice.
 import { spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { closeSync, mkdirSync, openSync } from 'node:fs'
@@ -13,11 +13,14 @@ const clone = createHash('sha256')
   .slice(0, 16)
 const TAKEN = 75
 
-/** Gives the function that ends the turn, which the end of this process does too; null when another has it. */
+/**
+ * Takes the lock for a job without waiting. Returns the function that releases it, which also happens when
+ * this process ends, or `null` when another process has the lock.
+ */
 export function tryTurn(job) {
   const turn = open(`${job}-${clone}.turn`)
   if (turn === null) return () => {}
-  // The lock belongs to the open file, and stays when the program that asked for it has ended.
+  // `flock` locks the open file, not its own process: the lock remains when `flock` has exited.
   const { status } = spawnSync('flock', ['--nonblock', '--conflict-exit-code', TAKEN, 3], {
     stdio: ['ignore', 'ignore', 'ignore', turn],
   })
@@ -26,7 +29,10 @@ export function tryTurn(job) {
   return null
 }
 
-/** Other users can't open it, and so can't keep this one waiting. Null where the home folder can't be written. */
+/**
+ * Opens a lock file that other users can't open, so that they can't block this user. `null` when the home
+ * folder isn't writable.
+ */
 function open(name) {
   try {
     mkdirSync(folder, { recursive: true, mode: 0o700 })

@@ -11,7 +11,7 @@ import type { VirtualDesktop } from './virtual-desktop'
 import { LONGEST_WAIT_MS, waitUntil } from './wait-until'
 
 declare global {
-  /** The bridge, as code that runs in a page finds it. */
+  /** The application's bridge, for code that a test runs in a page. */
   var nuv: BridgeApi
 }
 
@@ -19,14 +19,17 @@ const root = path.resolve(import.meta.dirname, '../..')
 const NOBODYS_PORT = '2'
 
 export interface ApplicationOptions {
-  /** What the user starts; without it that is what was built last. */
+  /** Command that starts the application. Without it, the last build is started. */
   program?: string[]
-  /** Its data lies here; start another application on it to see what the first one left. */
+  /**
+   * Folder of the application's data. Start another application with the same folder to see what the first
+   * one left there.
+   */
   userData?: string
-  /** The development build: with developer tools, and with a log in `output`. */
+  /** Starts the development build, with developer tools and with a log in `output`. */
   isDevelopment?: boolean
   environment?: NodeJS.ProcessEnv
-  /** Meets the setup that comes before the first dictation; everybody else has it behind them. */
+  /** Shows the setup that comes before the first dictation. Otherwise the setup counts as completed. */
   isNewUser?: boolean
 }
 
@@ -40,7 +43,7 @@ export interface ApplicationOptions {
  */
 export class RunningApplication {
   readonly userData: string
-  /** What it has written to its console. */
+  /** Everything that the application has written to its console. */
   output = ''
   readonly #process: ChildProcess
   readonly #exited: Promise<unknown[]>
@@ -56,7 +59,7 @@ export class RunningApplication {
     }
   }
 
-  /** Settles when the main window is on the screen. */
+  /** Resolves when the main window is on the screen. */
   static async start(desktop: VirtualDesktop, options: ApplicationOptions = {}): Promise<RunningApplication> {
     const { userData, process } = launchApplication(desktop, options)
     const browser = await connectToBrowser(browserFolder(userData))
@@ -64,7 +67,7 @@ export class RunningApplication {
     return new RunningApplication({ userData, process }, browser)
   }
 
-  /** The page of a window, by its route; without one that of the main window. */
+  /** Resolves to the page with this route, such as "hud". The main window has no route. */
   page(route = ''): Promise<Page> {
     return waitUntil(`there is a page at "${route}"`, async () => {
       for (const page of await this.#browser.pages()) {
@@ -79,8 +82,8 @@ export class RunningApplication {
   }
 
   /**
-   * Settles when the main window has grown for the user who signed in. It leaves the screen for that, and comes back with
-   * the focus: whoever goes on elsewhere before loses the keys to it.
+   * Resolves when the main window has grown after the sign-in. It disappears for that and takes the keyboard
+   * focus when it comes back: a test that uses another window before would lose the focus to it.
    */
   async hasGrown(): Promise<void> {
     const page = await this.page()
@@ -93,23 +96,24 @@ export class RunningApplication {
     return this.#process.pid!
   }
 
-  /** Quits as the system asks it to. Rejects when it ends with an error. */
+  /** Ends the application by SIGTERM, as the system does. Rejects when it exits with an error. */
   async quit(): Promise<void> {
     await this.#browser.disconnect()
     this.#process.kill('SIGTERM')
     await this.exited()
   }
 
-  /** Ends it without a chance to put anything in order. */
+  /** Kills the application, so that it can neither save nor clean up anything. */
   async crash(): Promise<void> {
     await this.#browser.disconnect()
     this.#process.kill('SIGKILL')
     await this.#exited
-    // Its browser still answers for a moment: the next start must not take it for its own.
+    // Chromium still answers for a moment. Without its port file the next start can't connect to the old one
+    // by mistake.
     rmSync(portFile(browserFolder(this.userData)), { force: true })
   }
 
-  /** Settles when the application has ended. */
+  /** Resolves when the application has exited. Rejects when it did so with an error. */
   async exited(): Promise<void> {
     const [code, signal] = await this.#exited
     if (code !== 0) throw new Error(`The application ended with ${signal ?? `code ${code}`}:\n${this.output}`)
@@ -117,14 +121,16 @@ export class RunningApplication {
 }
 
 /**
- * The main window comes with the focus, on a busy machine long after its page answers: a window that is opened or used
- * before that would lose the focus again. The page itself can't tell, it takes itself for focused from the beginning.
+ * Waits until the main window is on the screen. On a busy machine it takes the keyboard focus long after its
+ * page answers, and a window that a test opened before would lose it. `document.hasFocus()` can't tell: the
+ * page considers itself focused from the beginning.
  */
 async function mainWindowIsShown(desktop: VirtualDesktop, browser: Browser): Promise<void> {
   const session = await browser.target().createCDPSession()
   const { processInfo } = await session.send('SystemInfo.getProcessInfo')
   const { id } = processInfo.find(({ type }) => type === 'browser')!
-  // Only windows that the window manager knows are on a desktop; the overlays are not.
+  // Only windows that the window manager knows belong to a desktop. This leaves out the HUD and other
+  // overlays.
   const search = [
     'search',
     '--all',
@@ -141,10 +147,10 @@ async function mainWindowIsShown(desktop: VirtualDesktop, browser: Browser): Pro
 
 export const browserFolder = (userData: string) => path.join(userData, 'browser')
 
-/** The browser says there where it can be reached. */
+/** File in which Chromium writes the port of its debugging interface. */
 const portFile = (folder: string) => path.join(folder, 'DevToolsActivePort')
 
-/** To one that runs with this folder, or is about to. */
+/** Connects to the Chromium that uses this profile folder. Waits until it has started. */
 export function connectToBrowser(folder: string): Promise<Browser> {
   return waitUntil('the browser has started', async () => {
     const [port] = (await readFile(portFile(folder), 'utf8')).split('\n')
@@ -157,7 +163,7 @@ interface Started {
   process: ChildProcess
 }
 
-/** Starts the program and leaves it to itself. */
+/** Starts the application without waiting for its window. */
 export function launchApplication(
   desktop: VirtualDesktop,
   {
@@ -172,13 +178,14 @@ export function launchApplication(
   const [command = '', ...args] = [...program, ...(isDevelopment ? ['--dev'] : []), '--debugging-port=0']
   const process = desktop.launch(command, args, {
     stdio: ['ignore', 'pipe', 'pipe'],
-    // Without a back end it must not find that of somebody else, whose port is the usual one.
+    // By default the application connects to the usual port, where the back end of another user or test may
+    // listen.
     env: { NUV_BACKEND_PORT: NOBODYS_PORT, ...environment, NUV_E2E_USER_DATA_DIR: userData },
   })
   return { userData, process }
 }
 
-/** As an earlier start has left it. */
+/** Writes settings with a completed setup, as an earlier start would have left them. */
 function completeSetup(userData: string): void {
   const settingsFile = path.join(userData, 'settings.json')
   if (existsSync(settingsFile)) return

@@ -1,9 +1,11 @@
 import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 
-// Runs apart from the process that started it and outlives it: it learns the process groups from its input, and when
-// that ends, because its starter is done or was killed, it ends them and removes their folder. Programs that these have
-// started in groups of their own write into the folder until they end: they are known by their environment.
+// This shell script runs in a process of its own and outlives the process that started it. It reads the ids
+// of process groups from its input. When the input ends, because its starter has finished or was killed, the
+// script ends these groups and deletes the folder of the virtual desktop. Programs that were started in yet
+// other groups also write into the folder until they end: the script finds them by the folder's path in their
+// environment.
 const script = `
 trap '' INT HUP TERM
 groups=
@@ -20,7 +22,10 @@ fi
 rm -rf "$0"
 `
 
-/** Sees to it that nothing of a virtual desktop is left on the machine, whatever happens to who started it. */
+/**
+ * Cleans up after a virtual desktop: ends all its processes and deletes its folder, even when the test that
+ * started it was killed.
+ */
 export class Caretaker {
   readonly #process
 
@@ -32,7 +37,10 @@ export class Caretaker {
     this.#process.unref()
   }
 
-  /** The child must lead a process group of its own: start it with `detached: true`. */
+  /**
+   * Ends the child's process group with the desktop. The child must lead a group of its own: start it with
+   * `detached: true`.
+   */
   lookAfter(child: ChildProcess): void {
     if (child.pid) this.#process.stdin.write(`${child.pid}\n`)
   }

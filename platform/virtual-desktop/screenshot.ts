@@ -11,7 +11,7 @@ export interface Area {
   height: number
 }
 
-/** What a display shows, as a PNG. */
+/** Returns the whole screen of a display as a PNG. */
 export async function takeScreenshot(display: string | undefined): Promise<Buffer> {
   const connection = await X11Connection.open(display)
   const { pixel_width: width, pixel_height: height } = connection.display.screen[0]!
@@ -20,7 +20,7 @@ export async function takeScreenshot(display: string | undefined): Promise<Buffe
   return PNG.sync.write(picture)
 }
 
-/** The colour of one point, such as "#FF8000". */
+/** Returns the colour of one point on the screen, such as "#FF8000". */
 export async function readColor(display: string | undefined, x: number, y: number): Promise<string> {
   const connection = await X11Connection.open(display)
   const { data } = await readScreen(connection, { x, y, width: 1, height: 1 })
@@ -33,7 +33,7 @@ export async function readScreen(connection: X11Connection, { x, y, width, heigh
     connection.client.GetImage(WHOLE_PIXELS, connection.root, x, y, width, height, ALL_PLANES, reply),
   )
   const picture = new PNG({ width, height })
-  // The server puts blue first, and nothing behind the colours.
+  // The X server sends the colours in the order blue, green, red, and no opacity.
   for (let offset = 0; offset < picture.data.length; offset += 4) {
     picture.data[offset] = data[offset + 2]!
     picture.data[offset + 1] = data[offset + 1]!

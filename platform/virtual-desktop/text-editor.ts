@@ -17,7 +17,8 @@ export class TextEditor {
 
   static async open(desktop: VirtualDesktop, file: string, text: string): Promise<TextEditor> {
     await writeFile(file, text)
-    // Core events: with the newer kind it would ignore the keys that `text` sends to its window alone.
+    // GTK must use X11 core events. With newer ones it would ignore the ctrl+s that `text` sends to the
+    // editor's window alone.
     desktop.launch('mousepad', ['--disable-server', file], { env: { GDK_CORE_DEVICE_EVENTS: '1' } })
     const window = await waitUntil('the editor shows its window', async () =>
       (await desktop.visibleWindows()).find(({ title }) => title.includes(path.basename(file))),
@@ -29,7 +30,7 @@ export class TextEditor {
 
   async focus(): Promise<void> {
     await waitUntil('the editor has the focus', async () => {
-      // Again and again: a window that opens at this moment takes the focus back.
+      // Activates the window repeatedly: another window that opens at this moment takes the focus back.
       await this.#desktop.run('xdotool', 'windowactivate', '--sync', String(this.windowId))
       return this.hasFocus()
     })
@@ -45,8 +46,8 @@ export class TextEditor {
   }
 
   /**
-   * The text as it stands in the editor. The editor is made to save it, which leaves the clipboard, the
-   * selection and the focus as they are.
+   * Returns the current text of the editor. Makes the editor save its file for that, which leaves the
+   * clipboard, the selection and the focus as they are.
    */
   async text(): Promise<string> {
     const window = String(this.windowId)

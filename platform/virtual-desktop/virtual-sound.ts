@@ -12,24 +12,28 @@ export interface Samples {
 }
 
 /**
- * A sound server without hardware. What programs play on the "speaker" can be recorded; what is spoken into
- * the "microphone" is what programs record. Both are the defaults of the server.
+ * A sound server without hardware. Programs play on its "speaker", which can be recorded, and record from its
+ * "microphone", into which a test can speak. Both are the default devices.
  */
 export interface VirtualSound {
-  /** Speaks a WAV file or samples into the microphone; settles when all was heard. */
+  /** Plays a WAV file or samples into the microphone. Resolves when all of it was played. */
   speak(sound: string | Samples): Promise<void>
-  /** Records 16 kHz samples; sound that begins after this has settled is in it from its first sample. */
+  /**
+   * Starts to record at 16 kHz. Sound that begins after this has resolved is recorded from its first sample.
+   */
   record(from: 'speaker' | 'microphone'): Promise<Recording>
 }
 
 export interface Recording {
-  /** What was heard so far. */
+  /** The samples that were recorded so far. */
   heard(): Samples
   stop(): Promise<Samples>
 }
 
 const recordingRate = 16_000
-/** On a busy machine a player with less in hand leaves gaps between the words. */
+/**
+ * Options for players. On a busy machine, a shorter buffer than 150 ms would leave gaps between the words.
+ */
 const intoMicrophone = ['--device=mouth', '--latency-msec=150']
 
 type Run = (command: string, args: string[], input?: Buffer) => Promise<string>
@@ -85,7 +89,7 @@ export async function startSoundServer(
       const chunks: Buffer[] = []
       const output = recorder.stdout as Readable
       output.on('data', chunk => chunks.push(chunk))
-      // A silent device gives silence, so the first data says that nothing will be missed.
+      // A silent device delivers silence, so once the first data arrives, nothing will be missed.
       await once(output, 'data')
       const heard = () => {
         const bytes = Buffer.concat(chunks)
@@ -107,8 +111,9 @@ export async function startSoundServer(
 }
 
 /**
- * A device without hardware passes sound on in blocks of two seconds until somebody wants it sooner. A constant
- * listener wants that, and a short pause makes the device notice it at once.
+ * A device without hardware passes sound on in blocks of two seconds unless a listener asks for less delay.
+ * So start a permanent listener for each device, and suspend the device for a moment to make it notice that
+ * listener at once.
  */
 async function keepPrompt(devices: string[], launch: Launch, run: Run): Promise<void> {
   for (const device of devices) launch('parec', [`--device=${device}.monitor`, '--latency-msec=20'])

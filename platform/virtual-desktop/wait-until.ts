@@ -1,9 +1,12 @@
 import { setTimeout as delay } from 'node:timers/promises'
 
-/** Far longer than anything takes where the machine has nothing else to do. */
+/** Default timeout of `waitUntil`, far longer than anything takes on an idle machine. */
 export const LONGEST_WAIT_MS = 45_000
 
-/** Asks again until there is an answer; what still fails after the time is told with its last error. */
+/**
+ * Calls `ask` until it returns something truthy, and resolves to that. After the timeout it throws, with the
+ * last error of `ask` as the cause.
+ */
 export async function waitUntil<T>(
   what: string,
   ask: () => Promise<T | null | undefined | false> | T | null | undefined | false,

@@ -1,4 +1,7 @@
-/** Those on which scenarios can run. Mutter and muffin draw the screen themselves. */
+/**
+ * Commands of the window managers on which scenarios can run. Mutter and muffin are also compositors, which
+ * draw the screen themselves.
+ */
 const COMMANDS = {
   openbox: ['openbox', '--sm-disable'],
   mutter: ['mutter', '--x11', '--sm-disable'],

@@ -13,7 +13,9 @@ const OWN_PLACES = [
   'scripts/local-backend.mjs',
 ]
 
-/** What packages bring for their own makers, for browsers, or as another choice. */
+/**
+ * Files in packages that the application doesn't need: sources, builds for browsers, and alternative models.
+ */
 const UNUSED = [
   'better-sqlite3/deps',
   'better-sqlite3/build',
@@ -22,7 +24,9 @@ const UNUSED = [
   'x11/website',
 ].map(name => path.join('node_modules', name))
 
-/** Puts into the folder what was built last, with everything that it runs on except the system's own programs. */
+/**
+ * Copies the last build into the folder, with everything that it needs to run except programs of the system.
+ */
 export async function layOutApplication(root, folder) {
   const copy = place =>
     cp(path.join(root, place), path.join(folder, place), {
@@ -47,7 +51,7 @@ export async function layOutApplication(root, folder) {
   await cp(path.join(database, binding), path.join(folder, 'node_modules/better-sqlite3', binding))
 }
 
-/** The packages that the built programs load, and those that these need. */
+/** Folders of the packages that the built programs load, and of the packages that those depend on. */
 async function packagePlaces(root) {
   const names = [...PACKAGES_OUTSIDE, ...PACKAGES_WITH_MODELS]
   const selector = names.flatMap(name => [`[name="${name}"]`, `[name="${name}"] *`]).join(', ')

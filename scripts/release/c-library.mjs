@@ -1,2 +1,2 @@
-/** What was compiled here may need a C library as new as the one of this system. */
+/** Version of this system's C library. Native code that is compiled here may need at least this version. */
 export const C_LIBRARY = process.report.getReport().header.glibcVersionRuntime

@@ -12,24 +12,29 @@ const files = path.join(import.meta.dirname, 'debian')
 const DEPENDENCIES = [
   `libc6 (>= ${C_LIBRARY})`,
   'libstdc++6',
-  // Ubuntu's `chromium-browser` brings one that can't read the folder of our data.
+  // Not `chromium-browser`: Ubuntu's package of that name installs a Chromium that can't read the
+  // application's data folder.
   'chromium | google-chrome-stable',
   ...Object.keys(TO_START),
 ]
 const RECOMMENDATIONS = [
   'pipewire-pulse | pulseaudio',
   'fonts-noto-cjk',
-  // What a Wayland desktop takes. Where there is an X server, nothing has to be added. The portal comes with each desktop:
-  // to name one here brings all of GNOME to whoever has neither.
+  // Needed on Wayland desktops only; a system with an X server already satisfies the alternative. The desktop
+  // portal isn't listed, since each desktop brings its own: naming one would install all of GNOME on systems
+  // without a portal.
   'xwayland | xserver-xorg-core',
-  // By it Plasma tells what is copied.
+  // On Plasma with Wayland, the application reads the clipboard through this package.
   'wl-clipboard | xserver-xorg-core',
 ]
 
 /** Where the application lies in a folder that becomes a package. */
 export const applicationIn = folder => path.join(folder, 'usr/lib/nuvra')
 
-/** Adds to the application in this folder what a system wants to know of it. Gives the file of the package. */
+/**
+ * Adds the menu entries, icon and control file to a folder that contains the application, and packs it.
+ * Returns the path of the package.
+ */
 export async function makeDebianPackage({ root, folder, target, version, description, maintainer }) {
   const share = path.join(folder, 'usr/share')
   await mkdir(path.join(folder, 'usr/bin'))
@@ -56,7 +61,7 @@ export async function makeDebianPackage({ root, folder, target, version, descrip
   const lines = Object.entries(control).map(([name, value]) => `${name}: ${value}\n`)
   await writeFile(path.join(folder, 'DEBIAN/control'), lines.join(''))
 
-  // Everybody may read and start what root installs, whatever the builder's own files allow.
+  // Lets every user read the files and run the programs, whatever permissions they have on the build machine.
   await run('chmod', ['--recursive', 'u=rwX,go=rX', folder])
   const file = path.join(target, `nuvra_${version}_${control.Architecture}.deb`)
   await run('dpkg-deb', ['--root-owner-group', '-Zzstd', '-z10', '--build', folder, file])

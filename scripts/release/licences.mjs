@@ -2,7 +2,10 @@ import { readdir, readFile } from 'node:fs/promises'
 import path from 'node:path'
 import { shippedPackages } from '../open-source-notices.mjs'
 
-/** What the makers of these packages want their users to read: each text once, below the packages that come with it. */
+/**
+ * Returns the licence texts of all packages that users get. Each text appears once, below the names of the
+ * packages that it belongs to.
+ */
 export async function licences(root, ...otherPackages) {
   const folders = (await shippedPackages(root)).map(place => path.join(root, place))
   const packagesOfText = new Map()

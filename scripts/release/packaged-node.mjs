@@ -5,12 +5,15 @@ import { promisify } from 'node:util'
 
 const run = promisify(execFile)
 
-/** Look for a newer one before each release: it mends faults that others know by then. */
+/**
+ * Version of Node that the package contains. Check for a newer one before each release, since old versions
+ * have publicly known faults.
+ */
 const VERSION = '24.24.0'
 
 /**
- * The Node that users get, whatever runs here, and the database compiled for it: the folders of both packages. They are
- * kept for the next release.
+ * Installs the Node that users get, which may differ from the one running here, and compiles the database for
+ * it. Returns the folders of both packages, which are cached for the next release.
  */
 export async function preparePackagedNode(root) {
   const { version } = JSON.parse(
@@ -32,7 +35,7 @@ export async function preparePackagedNode(root) {
   return { node, database: path.join(cache, 'node_modules/better-sqlite3') }
 }
 
-/** On this Node, once it is there, and with its headers for what has to be compiled. */
+/** Runs npm on the packaged Node, once that is installed, and compiles native code with its headers. */
 function runNpm(node, ...args) {
   const PATH = [path.join(node, 'bin'), process.env.PATH].join(path.delimiter)
   return run('npm', args, { env: { ...process.env, PATH, npm_config_nodedir: node } })

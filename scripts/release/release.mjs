@@ -1,5 +1,5 @@
-// Makes what users install, in `release`, from what was built last; with the maker's key in NUV_UPDATE_KEY also what
-// the update host serves.
+// Packs the last build into `release`, as a Debian package. With the maker's key in NUV_UPDATE_KEY, also
+// writes the signed update that installed versions download.
 import { mkdir, mkdtemp, readFile, rm } from 'node:fs/promises'
 import path from 'node:path'
 import { runnerImport } from 'vite'
@@ -51,7 +51,7 @@ try {
     await makeUpdate({ application, target: updates, version, system, key, signedLine })
     console.log(`For the folder /releases of the update host: ${path.relative(root, updates)}`)
   }
-  // Each compresses for a while.
+  // Run both at once, since each spends a while compressing.
   await Promise.all([writePackage(), writeUpdate()])
 } finally {
   await rm(folder, { recursive: true })

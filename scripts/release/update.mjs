@@ -4,15 +4,18 @@ import path from 'node:path'
 import { create } from 'tar'
 import { C_LIBRARY } from './c-library.mjs'
 
-/** The maker's Ed25519 key, from Base64 of its DER form. */
+/** Reads the maker's private Ed25519 key from the Base64 of its DER form. */
 export const readKey = text =>
   createPrivateKey({ key: Buffer.from(text, 'base64'), format: 'der', type: 'pkcs8' })
 
-/** As the build settings have it. */
+/** The public key in the form that the build setting `updateKey` has. */
 export const publicKeyOf = key =>
   createPublicKey(key).export({ format: 'der', type: 'spki' }).toString('base64')
 
-/** Writes what the update host serves below `/releases`. `system` is that of this build, as the updater names it. */
+/**
+ * Writes the files that the update host serves below `/releases`. `system` names this build's system and
+ * architecture, as the updater does.
+ */
 export async function makeUpdate({ application, target, version, system, key, signedLine }) {
   await rm(target, { recursive: true, force: true })
   await mkdir(target, { recursive: true })
@@ -33,6 +36,6 @@ export async function makeUpdate({ application, target, version, system, key, si
     release_notes: '',
   }
   await writeFile(path.join(target, 'feed.json'), JSON.stringify(feed))
-  // Every system but Windows asks for this one.
+  // Applications on every system but Windows look up the version for "macos".
   await writeFile(path.join(target, 'version-meta.json'), JSON.stringify({ platforms: { macos: newest } }))
 }
