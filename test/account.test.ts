@@ -4,7 +4,7 @@ import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { DictatingUser } from './support/dictating-user'
 
 let user: DictatingUser
-/** The same user at another device. */
+/** The same user, signed in on another device. */
 let phone: TestUser
 
 beforeAll(async () => {
@@ -20,7 +20,7 @@ const click = (name: string) => user.page.locator(`::-p-aria([name="${name}"][ro
 const profile = async () => (await phone.call('GET', '/v1/me/profile')).body
 const shows = (text: string) => user.page.locator(`[role=tabpanel] ::-p-text(${text})`).wait()
 
-test('the nickname is changed in its place by Enter, and kept by Escape', async () => {
+test('Enter saves an edited nickname, and Escape discards the change', async () => {
   await click('Edit')
   await user.page.keyboard.type('Ada L.')
   await user.page.keyboard.press('Enter')
@@ -34,7 +34,7 @@ test('the nickname is changed in its place by Enter, and kept by Escape', async 
   expect(await profile()).toMatchObject({ display_name: 'Ada L.' })
 })
 
-test('another device that is signed out hears of it at its next call', async () => {
+test('a device that was signed out from another one learns so at its next request', async () => {
   await click('Sign out device')
   await user.page.locator('[role=dialog]').wait()
   await user.page.keyboard.press('Enter')
@@ -47,14 +47,14 @@ test('another device that is signed out hears of it at its next call', async () 
   })
 })
 
-test('whoever signs out is told first that the notes stay, and may think better of it', async () => {
+test('signing out first explains that the notes stay, and can be cancelled', async () => {
   await click('Sign out')
   await user.page.locator('[role=dialog] ::-p-text(Your notes and your history stay)').wait()
   await user.page.keyboard.press('Escape')
   expect((await user.snapshot()).auth.status).toBe('authenticated')
 })
 
-test('this device, signed out from elsewhere, says so and keeps the dictation that was under way', async () => {
+test('a sign-out from another device is reported, and the history keeps the running dictation', async () => {
   await phone.enter('login')
   await user.editor.focus()
   await user.beginToSpeak('we meet at three')

@@ -6,7 +6,7 @@ import { readHtmlPageInThread } from '../src/main/agent/web/page-reader-thread'
 
 const script = path.resolve('dist/main/page-reader.js')
 
-/** Fetches a page of this text with the thread that users get. */
+/** Fetches a page with this HTML, and reads it in a thread of the built application. */
 function fetchPage(html: string, fetchTimeoutMs?: number) {
   const webFetch = createLocalWebFetch({
     fetchTimeoutMs,
@@ -16,7 +16,7 @@ function fetchPage(html: string, fetchTimeoutMs?: number) {
   return webFetch.fetchPage({ url: 'https://site.example/' })
 }
 
-test('the agent reads a page while the application goes on, and gives up one that was made to be slow', async () => {
+test('the agent reads a web page without blocking the application, and gives up on a page that takes too long', async () => {
   await expect(fetchPage('<title>News</title><p>It <b>rains</b>.')).resolves.toMatchObject({
     title: 'News',
     body: 'It **rains**.',

@@ -1,4 +1,5 @@
-// The agent's screens of the main window, which no entry leads to yet, with the whole application behind them.
+// Tests the agent's screens of the main window with the whole application. No menu entry leads to them yet,
+// so the test renders them itself.
 import path from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import { DictatingUser } from './support/dictating-user'
@@ -24,7 +25,7 @@ const read = (selector: string) =>
   user.page.$$eval(selector, found => found.map(({ textContent }) => textContent))
 const seen = (selector: string) => expect.poll(() => read(selector))
 
-/** In place of what stands there. */
+/** Replaces the text of a field. */
 async function write(field: string, text: string) {
   await user.page.locator(`::-p-aria([name="${field}"])`).click({ count: 3 })
   await user.page.keyboard.type(text)
@@ -37,7 +38,7 @@ async function startNew() {
   await seen('.persona-hero').toHaveLength(1)
 }
 
-test('from the start into a conversation and back, to begin another while one goes on elsewhere', async () => {
+test('a dictated message starts a conversation, and a new one can start while another is still being answered', async () => {
   const composer = () => user.page.$eval('.home textarea', field => (field as HTMLTextAreaElement).value)
   await user.backend.set({ agentReplies: [{ text: 'Good morning.' }, { text: 'Once', hangs: true }] })
   await show('Home')
@@ -68,7 +69,7 @@ test('from the start into a conversation and back, to begin another while one go
   expect(await elsewhere()).toMatchObject({ activeRun: true, items: [{ content: 'A story' }, {}] })
 })
 
-test('a dictation into the composer can be ended by its key too', async () => {
+test('the dictation key ends a dictation that was started by a click in the composer', async () => {
   await startNew()
   await press('Voice input')
   await user.speak('buy bread')
@@ -78,7 +79,7 @@ test('a dictation into the composer can be ended by its key too', async () => {
     .toBe('Buy bread.')
 })
 
-test('words that don’t reach the agent are where they were written, and the user is told', async () => {
+test('a message that can’t be sent stays in the composer, and an error is shown', async () => {
   await startNew()
   await user.backend.fail({ path: '/v1/agent/conversations', status: 503 })
   await user.page.locator('.home textarea').click()
@@ -91,7 +92,7 @@ test('words that don’t reach the agent are where they were written, and the us
   await user.backend.reset()
 })
 
-test('a model of the user’s own is set up and tried in one go, and another memory belongs to it', async () => {
+test('testing the connection also saves the settings of the user’s own model, which has a memory of its own', async () => {
   await show('Settings')
   await write('Memory file', 'Likes tea')
   await seen('.agent-personalize-sync').toEqual(['Saved'])

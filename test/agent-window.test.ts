@@ -16,7 +16,10 @@ const press = (page: Page, name: string) => page.locator(`button[aria-label="${n
 const placeOf = (page: Page) => page.evaluate(() => [screenX, screenY, innerHeight])
 const boundsOf = (page: Page) => page.evaluate(() => [screenX, screenY, innerWidth, innerHeight])
 
-/** Pulls the window at a point of it until it stands as it should, and again where a busy machine hasn't followed. */
+/**
+ * Drags the window by one of its points until it has the expected bounds. Tries again when a busy machine
+ * hasn't followed the pointer.
+ */
 async function pull(page: Page, [x, y]: [number, number], [byX, byY]: [number, number], bounds: number[]) {
   const { desktop } = user
   const [firstLeft = 0, firstTop = 0] = await placeOf(page)
@@ -26,7 +29,7 @@ async function pull(page: Page, [x, y]: [number, number], [byX, byY]: [number, n
     await desktop.movePointer(left + x, top + y)
     await desktop.run('xdotool', 'mousedown', '1')
     const follows = async () => {
-      // The window manager goes by the moves that come after it has taken over.
+      // The window manager follows only pointer movements that come after it has taken over the drag.
       await desktop.movePointer(end.x - 5, end.y)
       await desktop.movePointer(end.x, end.y)
       return isDeepStrictEqual(await boundsOf(page), bounds)
@@ -38,7 +41,7 @@ async function pull(page: Page, [x, y]: [number, number], [byX, byY]: [number, n
   })
 }
 
-test('the window keeps its place and its height, and a question opens it', async () => {
+test('the agent’s window keeps its position and height when it is closed, and unfolds for a question', async () => {
   const options = ['Monday', 'Friday'].map(value => ({ label: value, value }))
   await user.backend.set({
     agentReplies: [
@@ -73,7 +76,7 @@ test('the window keeps its place and its height, and a question opens it', async
   await waitUntil('it is closed', () => next.isClosed())
 })
 
-test('its title bar moves it, and folds it with a double click; its edges give it another size', async () => {
+test('the title bar moves the agent’s window and folds it by a double click, and the edges resize it', async () => {
   const { backend, desktop } = user
   await backend.set({ agentReplies: [{ text: 'At your service.' }] })
   const page = await tellAgent(user, 'are you there')
@@ -90,12 +93,12 @@ test('its title bar moves it, and folds it with a double click; its edges give i
   await desktop.run('xdotool', 'click', '--repeat', '2', '1')
   await expect.poll(() => boundsOf(page)).toEqual([x - 340, y + 50, narrow, 40])
   await pull(page, [60, 20], [100, 100], [x - 240, y + 150, narrow, 40])
-  // The button is there for the mouse, too.
+  // The close button takes clicks, although the title bar around it drags the window.
   await desktop.click(x - 240 + narrow - 20, y + 170)
   await waitUntil('it is closed', () => page.isClosed())
 })
 
-test('a first turn that failed before the window was there is told once, and can be tried again', async () => {
+test('when the first turn fails before the window is open, the window shows the error once and offers a retry', async () => {
   const model = await startModelServer()
   model.reply = () => ({ status: 429 })
   await chooseOwnModel(user, model.url)
@@ -103,7 +106,7 @@ test('a first turn that failed before the window was there is told once, and can
   const page = await tellAgent(user, 'tell me a story')
   await seen(page, 'Your API service is limiting requests.')
   model.reply = () => ({ text: 'Once upon a time' })
-  // Nobody is at the window: the notice waits.
+  // The window doesn't have the focus, so the error stays until the user comes.
   expect(await page.$$('.toast')).toHaveLength(1)
   await page.locator('.toast .btn').click()
   await seen(page, 'Once upon a time')

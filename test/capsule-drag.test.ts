@@ -43,12 +43,15 @@ beforeEach(async () => {
 const state = async () => (await user.snapshot()).capsule
 const copied = async () => Buffer.from((await clipboard.read('UTF8_STRING')) ?? []).toString()
 
-/** Where the window manager puts a window depends on which others are there already. */
+/**
+ * Moves a window to where the tests drop notes. The window manager places it differently, depending on the
+ * other windows.
+ */
 async function moveToDropPlace(windowId: number): Promise<void> {
   await user.desktop.run('xdotool', 'windowmove', '--sync', String(windowId), '100', '100')
 }
 
-/** Opens the capsule, and begins to pull the newest note out of it. */
+/** Opens the capsule and starts to drag the newest note out of it. */
 async function pullNote(): Promise<void> {
   const { desktop } = user
   await desktop.press(KEY)
@@ -73,14 +76,14 @@ async function dragNoteTo({ x, y }: typeof IN_TEXT): Promise<void> {
   await letGo()
 }
 
-test('a note is dropped into an editor, and the capsule goes', async () => {
+test('a note can be dropped into an editor, which closes the capsule', async () => {
   await dragNoteTo(IN_TEXT)
   await user.editor.waitForText(TEXT)
   await waitUntil('the capsule is closed', async () => (await state()).mode === 'hidden')
   expect(await copied()).toBe('mine')
 })
 
-test('a field of the application takes a note as well, and nothing else in that window', async () => {
+test('a note can be dropped into a text field of the main window, but nowhere else in it', async () => {
   const { page, desktop } = user
   const search = 'main input'
   await page.locator(search).click()
@@ -99,7 +102,7 @@ test('a field of the application takes a note as well, and nothing else in that 
   await desktop.press('ctrl+a', 'Delete')
 })
 
-test('Escape gives a drag up, and the capsule stays', async () => {
+test('Escape cancels the drag, and the capsule stays open', async () => {
   await pullNote()
   await user.desktop.movePointer(IN_TEXT.x, IN_TEXT.y)
   await user.desktop.press('Escape')
@@ -110,14 +113,14 @@ test('Escape gives a drag up, and the capsule stays', async () => {
   expect(await user.editor.text()).toBe(TEXT)
 })
 
-test('where nothing takes a note, the capsule says so', async () => {
+test('the capsule shows an error when a note is dropped where nothing takes it', async () => {
   await dragNoteTo(IN_MENU_BAR)
   await waitUntil('it says so', async () => (await state()).errorMessage === 'Nothing here takes the note.')
   await user.desktop.press('Escape')
   await waitUntil('the capsule is closed', async () => (await state()).mode === 'hidden')
 })
 
-test('a terminal that knows nothing of drops gets the note once, and what was copied stays', async () => {
+test('a terminal without support for drops gets the note once, and the clipboard stays as it was', async () => {
   const terminal = APPLICATIONS.find(({ name }) => name === 'xterm')!
   const field = await terminal.open(user.desktop)
   await moveToDropPlace((await user.desktop.focusedWindow()).id)

@@ -19,7 +19,7 @@ let screen: VirtualDesktop
 let shell: TestShell
 let window: AppWindow
 let server: Server
-/** One server, which browsers take for two sites. */
+/** Two addresses of the same server, which browsers treat as two sites. */
 let site = ''
 let otherSite = ''
 const asked: string[] = []
@@ -54,13 +54,13 @@ afterAll(async () => {
   server.close()
 })
 
-/** The parts of a page that its user sees. */
+/** Class names of the paragraphs that are visible on a page. */
 const seenIn = (page: WebPage) =>
   page.run(
     `[...document.querySelectorAll('p')].filter(part => part.checkVisibility()).map(part => part.className)`,
   )
 
-test('a site with a worker comes without advertising, in frames of other sites too, and as it is once that is switched off', async () => {
+test('the ad blocker works on sites with a service worker and in frames of other sites, and can be switched off', async () => {
   const cacheFolder = path.join(shell.folder, 'filters')
   const manager = new PaneAdblockManager(() =>
     loadFilterEngine(['https://lists.test/lists'], { cacheFolder, fetch: () => fetch(`${site}/lists`) }),
@@ -73,7 +73,7 @@ test('a site with a worker comes without advertising, in frames of other sites t
   await page.run(`navigator.serviceWorker.register('/worker.js').then(() => navigator.serviceWorker.ready)`)
 
   manager.applyConfig({ enabled: true, lists: ['easylist'] })
-  // Also what stands there already.
+  // Advertising that is already on the page is hidden, too.
   await expect.poll(() => seenIn(page)).toEqual(['answer'])
   await page.run(`document.body.insertAdjacentHTML('beforeend', '<p class="late-promotion">Buy now')`)
   await expect.poll(() => seenIn(page)).toEqual(['answer'])

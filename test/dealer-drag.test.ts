@@ -44,14 +44,14 @@ const dealer = async () => (await page.evaluate(() => nuv.getSnapshot())).dealer
 
 const order = async () => (await dealer()).panes.map(({ sourceId }) => sourceId)
 
-/** Where the header of a site can be taken: above the site, between its buttons. */
+/** Returns a point by which a site can be dragged: in the header above it, between the buttons. */
 async function handleOf(index: number) {
   const { screenBounds } = (await dealer()).panes[index]!
   const { x, y, width } = screenBounds!
   return { x: Math.round(x + width / 2), y: y - 18 }
 }
 
-/** Takes the site by its header, and pulls it across the workspace. */
+/** Drags a site by its header to the place of another site. */
 async function pull(from: number, to: number): Promise<void> {
   const [start, end] = [await handleOf(from), await handleOf(to)]
   const pulled = (await order())[from]
@@ -71,26 +71,26 @@ const allSettled = () =>
     return !liftedSourceId && panes.every(({ screenBounds }) => screenBounds)
   })
 
-/** Text of the site, so that a click there does nothing but give it the keys. */
+/** Clicks on plain text of the site, which only gives the site the keyboard focus. */
 async function clickInto(index: number): Promise<void> {
   const { x, y } = (await dealer()).panes[index]!.screenBounds!
   await desktop.click(x + 30, y + 20)
 }
 
-test('a site that is pulled to the end stays there, and all are live again', async () => {
+test('a site that is dragged to the end stays there, and all sites are live again', async () => {
   await clickInto(0)
   await pull(0, 2)
   await letGo()
   await allSettled()
   expect(await order()).toEqual(['baidu', 'zhihu', 'google'])
-  // Nobody clicks in the same instant in which the sites come back.
+  // The first click may come too early, while the sites are just being restored.
   await waitUntil('the site has the keys', async () => {
     await clickInto(1)
     return (await dealer()).activeSourceId === 'zhihu'
   })
 })
 
-test('a site that is closed right after a drop leaves the others live', async () => {
+test('closing a site right after a drop leaves the others live', async () => {
   await pull(0, 2)
   await letGo()
   await page.evaluate(() => nuv.dealerPaneAction({ sourceId: 'google', action: 'close' }))
@@ -98,7 +98,7 @@ test('a site that is closed right after a drop leaves the others live', async ()
   await allSettled()
 })
 
-test('a drag ends where it began when the user turns to another application', async () => {
+test('a drag is undone when the user switches to another application', async () => {
   const editor = await desktop.openEditor()
   const before = await order()
   await pull(1, 0)

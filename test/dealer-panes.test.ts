@@ -40,13 +40,13 @@ afterAll(async () => {
   sites?.close()
 })
 
-/** What the user wanted of sites, as the workspace hears it. */
+/** Keys and menu requests that the workspace has received from sites. */
 const wishes: string[] = []
 const opened: DealerWindowManager[] = []
-/** What became of the first site, step by step: a test that only looks now and then would miss some. */
+/** Every status of the first site, in order. A test that only looks now and then would miss short ones. */
 const steps: string[] = []
 
-// Also after a failure: the next window would stand behind.
+// Close the window after a failed test, too: the window of the next test would open behind it.
 afterEach(() => {
   for (const { shellWindow } of opened.splice(0)) if (!shellWindow?.isDestroyed()) shellWindow?.destroy()
 })
@@ -77,7 +77,7 @@ function openSites(...ids: DealerSourceId[]): DealerWindowManager {
 const isReady = (manager: DealerWindowManager) => () =>
   manager.groups.every(({ status }) => status === 'ready')
 
-test('each site is asked exactly once, however it takes its questions', async () => {
+test('each site gets the question exactly once, by its address or its text field', async () => {
   const ids: DealerSourceId[] = ['google', 'chatgpt', 'gemini', 'doubao', 'zhihu']
   const manager = openSites(...ids)
   await waitUntil('all sites are ready', isReady(manager))
@@ -92,7 +92,7 @@ const crash = (manager: DealerWindowManager, id: DealerSourceId) =>
     .loadUrl('chrome://crash')
     .catch(() => {})
 
-test('a site that crashes comes back by itself and is asked again; one that only crashes waits for its user', async () => {
+test('a site that crashes is reloaded and asked again, but one that keeps crashing waits for the user', async () => {
   const manager = openSites('baidu', 'doubao')
   const [baidu, doubao] = manager.groups as [DealerPaneGroup, DealerPaneGroup]
   await waitUntil('both are ready', isReady(manager))
@@ -114,14 +114,14 @@ test('a site that crashes comes back by itself and is asked again; one that only
   await waitUntil('it is ready again', isReady(manager))
 })
 
-test('a site that cannot be loaded is in trouble until somebody loads it again', async () => {
+test('a site that can’t be loaded shows an error until it is reloaded successfully', async () => {
   sites.setTrouble('sogou', 'down')
   const manager = openSites('sogou')
   const [sogou] = manager.groups as [DealerPaneGroup]
   const isAtRest = () => waitUntil('the browser is done with it', () => !sogou.pageView.page.isLoading())
   await waitUntil('it has failed', () => sogou.status === 'error')
   await isAtRest()
-  // The browser may be trying again.
+  // Chromium may already be retrying, so the status can also be "loading".
   expect(sogou.status).not.toBe('ready')
   steps.length = 0
   sogou.pageView.page.reload()
@@ -132,7 +132,7 @@ test('a site that cannot be loaded is in trouble until somebody loads it again',
   await waitUntil('it is ready', isReady(manager))
 })
 
-test('a closed site comes back where it was, with the page that it showed and without a new question', async () => {
+test('a restored site is back in its place, with its last page and without a new question', async () => {
   const before = sites.asked('gemini').length
   const manager = openSites('google', 'gemini', 'zhihu')
   await waitUntil('all are ready', isReady(manager))
@@ -154,7 +154,7 @@ test('a closed site comes back where it was, with the page that it showed and wi
   expect(manager.shellWindow!.isDestroyed()).toBe(true)
 })
 
-test('texts are pasted into the field under the point, and the clipboard is as it was', async () => {
+test('text is pasted into the field under the pointer, and the clipboard is restored', async () => {
   const manager = openSites('kimi')
   await waitUntil('it is ready', isReady(manager))
   const page = pageOf(manager, 'kimi')
@@ -173,13 +173,13 @@ test('texts are pasted into the field under the point, and the clipboard is as i
   expect(await clipboard.readText()).toBe('copied')
 })
 
-/** For what happens only when somebody has had enough of waiting: their time passes when the test says so. */
+/** Lets the test control the timers, so that a long timeout passes as soon as the test says so. */
 function holdPatience(): void {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
   onTestFinished(() => void vi.useRealTimers())
 }
 
-test('a site that hangs gets a new process, also on its way to another page', async () => {
+test('a site that hangs gets a new process, even while it is loading another page', async () => {
   holdPatience()
   const manager = openSites('yandex')
   await waitUntil('it is ready', isReady(manager))
@@ -187,7 +187,7 @@ test('a site that hangs gets a new process, also on its way to another page', as
   const { page } = yandex.pageView
   await page.loadUrl('https://yandex.com/next')
   page.run('for (;;);').catch(() => {})
-  // In small steps, in which a page that works would answer.
+  // Advance the time in small steps, in which a working page would answer.
   await waitUntil('it is noticed', async () => {
     await vi.advanceTimersByTimeAsync(200)
     return yandex.debugEvent === 'unresponsive'
@@ -199,7 +199,7 @@ test('a site that hangs gets a new process, also on its way to another page', as
   sites.setTrouble('yandex', null)
 })
 
-test('the next question does not wait for a site that hangs over the last one', async () => {
+test('the next question doesn’t wait for a site that still hangs on the last one', async () => {
   holdPatience()
   const manager = openSites('baidu', 'yandex')
   await waitUntil('both are ready', isReady(manager))
@@ -216,7 +216,7 @@ test('the next question does not wait for a site that hangs over the last one', 
   ])
 })
 
-test("keys and menus are the workspace's own also where a site shows another one in a frame", async () => {
+test('keys and context menus reach the workspace from embedded frames of other sites, too', async () => {
   const manager = openSites('baidu', 'sogou')
   await waitUntil('both are ready', isReady(manager))
   const { page } = manager.findBySourceId('sogou')!.pageView

@@ -49,14 +49,17 @@ const allSitesAreReady = () =>
     .poll(async () => (await workspace()).panes.map(({ sourceId, status }) => [sourceId, status]), PATIENCE)
     .toEqual(IDS.map(id => [id, 'ready']))
 
-/** The middle of a control in the header of a pane, counted from the right. */
+/**
+ * Clicks a button in the header of a pane. `fromRight` is the distance between the button's middle and the
+ * header's right edge.
+ */
 async function clickInHeader(sourceId: DealerSourceId, fromRight: number): Promise<void> {
   const { headerBounds } = (await workspace()).panes.find(pane => pane.sourceId === sourceId)!
   const { x, y, width, height } = headerBounds
   await user.desktop.click(Math.round(x + width - fromRight), Math.round(y + height / 2))
 }
 
-test('one spoken question is answered by five live sites side by side, and the next one asks them anew', async () => {
+test('five live sites side by side answer a spoken question, and later the next one', async () => {
   await search('which tea is good for a rainy day')
   await allSitesAreReady()
   expect((await workspace()).query).toBe('Which tea is good for a rainy day')
@@ -87,13 +90,16 @@ test('one spoken question is answered by five live sites side by side, and the n
   display.close()
 })
 
-/** Without a word. */
+/** Starts a search directly, without a dictation. */
 async function ask(question: string): Promise<void> {
   await user.page.evaluate(asked => void nuv.testDealerSearch(asked), question)
   await waitUntil('the sites are asked', async () => (await workspace()).query === question, PATIENCE)
 }
 
-/** A key that comes while a site is being loaded, or takes the place of another, is pressed again. */
+/**
+ * Waits until the site receives this letter. Presses the key again when it was lost because the site was just
+ * being loaded or replaced.
+ */
 async function expectKeysIn(sourceId: DealerSourceId, letter: string): Promise<void> {
   await waitUntil(`"${letter}" arrives in ${sourceId}`, async () => {
     await user.desktop.press(letter)
@@ -103,7 +109,7 @@ async function expectKeysIn(sourceId: DealerSourceId, letter: string): Promise<v
   expect((await workspace()).activeSourceId).toBe(sourceId)
 }
 
-test('keys go where the ring is, whatever the user did before', async () => {
+test('typed keys always go to the site with the focus ring, whatever the user did before', async () => {
   const { desktop, editor } = user
   const [reload, grip, enlarge, close] = [168, 110, 56, 16]
   await ask('which cake goes with tea')
@@ -144,14 +150,14 @@ test('keys go where the ring is, whatever the user did before', async () => {
   await expectKeysIn('chatgpt', 'k')
 })
 
-/** What the workspace says above the sites. */
+/** Returns the text of the notice that the workspace shows above the sites. */
 async function noticeIn(helper: Browser): Promise<string> {
   const pages = await helper.pages()
   const overlay = pages.find(page => page.url().includes('dealer-overlay'))
   return (await overlay?.evaluate(() => document.body.textContent)) ?? ''
 }
 
-test('whoever takes a file from a site reads where it lies, from whichever site', async () => {
+test('after a download from any site, a notice says where the file is', async () => {
   await ask('what can be saved')
   await allSitesAreReady()
   const portFile = path.join(user.application.userData, 'nuv-dealer-helper/browser/DevToolsActivePort')
@@ -161,7 +167,7 @@ test('whoever takes a file from a site reads where it lies, from whichever site'
   for (const sourceId of ['google', 'zhihu'] as const) {
     const { headerBounds } = (await workspace()).panes.find(pane => pane.sourceId === sourceId)!
     const { x, y, width, height } = headerBounds
-    // A click that comes before the site has its picture is made again.
+    // Click again when the first click came before the site was painted.
     told = await waitUntil(`it is told in ${sourceId}`, async () => {
       await user.desktop.click(Math.round(x + width - 35), Math.round(y + height + 26))
       const readNew = async () => {
@@ -174,7 +180,7 @@ test('whoever takes a file from a site reads where it lies, from whichever site'
   await helper.disconnect()
 })
 
-test('the next question comes to the desktop that its user looks at', async () => {
+test('the next question opens on the virtual desktop that the user is on', async () => {
   const { desktop } = user
   await ask('which tea is green')
   await desktop.run('xdotool', 'set_desktop', '1')
@@ -186,12 +192,12 @@ test('the next question comes to the desktop that its user looks at', async () =
   await desktop.run('xdotool', 'set_desktop', '0')
 })
 
-test('a demonstration does not show what the user has asked', async () => {
+test('demo mode doesn’t show what the user has searched for', async () => {
   await ask('what did the doctor mean')
   await user.desktop.press('ctrl+alt+d')
   const developerTools = await user.application.page('debug')
   await developerTools.evaluate(async () => void (await nuv.debugEnableDemoMode()))
-  // What the sites told of themselves just before may still arrive.
+  // Reports that the sites have just sent may still arrive, so wait until the workspace is closed.
   await waitUntil('they are closed', async () => !(await workspace()).active, PATIENCE)
   await developerTools.evaluate(async () => void (await nuv.debugDisableDemoMode()))
 })

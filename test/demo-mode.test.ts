@@ -21,7 +21,10 @@ const enter = () => developerTools.evaluate(async () => void (await nuv.debugEna
 const leave = () => developerTools.evaluate(async () => void (await nuv.debugDisableDemoMode()))
 const see = (text: string) => user.page.locator(`::-p-text(${text})`).wait()
 
-/** All that the application has stored, but for what its browser keeps. */
+/**
+ * Everything that the application has stored, except the data of its browser: hashes of the files, and the
+ * rows of the database.
+ */
 function stored() {
   const folder = user.application.userData
   const database = path.join(folder, 'nuv.db')
@@ -34,7 +37,9 @@ function stored() {
   return { files, rows: rowsIn(database) }
 }
 
-/** The files of a database change by themselves: its log is emptied now and then. */
+/**
+ * Reads the rows instead of the database files, which also change by themselves when SQLite empties its log.
+ */
 function rowsIn(database: string): Record<string, unknown[]> {
   const connection = new Sqlite(database, { readonly: true })
   try {
@@ -50,13 +55,16 @@ function rowsIn(database: string): Record<string, unknown[]> {
   }
 }
 
-/** What a restart brings back. The development build forgets who was signed in. */
+/**
+ * The user's data that a restart restores. The sign-in isn't included, since the development build doesn't
+ * store it.
+ */
 async function belongings() {
   const { notes, history, folders, trashCounts, settings } = await user.snapshot()
   return { notes, history, folders, trashCounts, settings }
 }
 
-test('a demonstration changes nothing of what the user has, whatever is done in it', async () => {
+test('nothing that is done in demo mode changes the user’s own data', async () => {
   await user.beginToSpeak('buy some bread')
   await user.finish()
   await user.page.locator('::-p-aria(New note)').click()
@@ -77,7 +85,7 @@ test('a demonstration changes nothing of what the user has, whatever is done in 
     await nuv.clearHistory()
     await nuv.phrasesCreate({ text: 'sample' })
     await nuv.updateProfile({ displayName: 'Somebody' })
-    // As the settings do it for whoever chooses another hotkey.
+    // Suspends all hotkeys, as the settings do while the user chooses another one.
     await nuv.suspendHotkey()
     await nuv.saveSettings({
       ...settings,
@@ -102,7 +110,7 @@ test('a demonstration changes nothing of what the user has, whatever is done in 
   await user.editor.waitForText('Back to work.')
 })
 
-test('the agent ends with the beginning of a demonstration, and touches and tells nothing in it', async () => {
+test('demo mode ends the turn of the agent, and the agent neither changes nor shows anything in it', async () => {
   await user.backend.set({ agentReplies: [{ text: 'Once upon a time', hangs: true }] })
   await user.page.evaluate(async () => {
     await nuv.agentModelConfigSetSecret({ slot: 'model', key: 'sk-own-0123456789' })
@@ -141,7 +149,7 @@ test('the agent ends with the beginning of a demonstration, and touches and tell
   expect(items).toMatchObject([{ content: 'Tell me a story' }, { content: 'Once upon a time' }])
 })
 
-test('the dialog for a new phrase, once closed, does not open by itself in the other workspace', async () => {
+test('a dialog for a new phrase that was closed doesn’t open again when demo mode begins', async () => {
   await user.page.locator('::-p-aria([name="New"][role="button"])').click()
   await user.page.locator('::-p-aria([name="New phrase"][role="menuitem"])').click()
   await user.page.waitForSelector('[role=dialog] textarea')
@@ -152,7 +160,7 @@ test('the dialog for a new phrase, once closed, does not open by itself in the o
   await leave()
 })
 
-test('who dies in a demonstration finds everything at the next start', async () => {
+test('after a crash in demo mode, the next start has all of the user’s own data', async () => {
   const own = await belongings()
   await enter()
   await user.page.evaluate(async () => void (await nuv.clearHistory()))

@@ -8,14 +8,14 @@ import { expect, test } from 'vitest'
 
 const root = path.dirname(import.meta.dirname)
 
-/** What `npm start` prints where there is no display. */
+/** Runs `npm start` without a display, and resolves to what it prints. */
 async function start(...options: string[]) {
   const { DISPLAY: _, ...env } = process.env
   const program = [path.join(root, 'scripts/start.mjs'), ...options]
   return promisify(execFile)(process.execPath, program, { env })
 }
 
-test('without a display it speaks a recording, shows the text that arrived and takes a picture', async () => {
+test('without a display, the start script dictates a recording, prints the inserted text and takes a screenshot', async () => {
   const { stdout, stderr } = await start()
   const [inserted, screenshot] = stdout.trim().split('\n').slice(-2)
   expect(inserted).toMatch(/^Inserted: Go forward (ten|10) met(er|re)s\.$/)
@@ -24,7 +24,7 @@ test('without a display it speaks a recording, shows the text that arrived and t
   expect(stderr).toBe('')
 })
 
-test('a recording that is missing or broken is told in one line', async () => {
+test('a missing or broken recording is reported in one line', async () => {
   const folder = await mkdtemp(path.join(tmpdir(), 'recording-'))
   const broken = path.join(folder, 'broken.wav')
   await writeFile(broken, 'RIFF____WAVEfmt ')

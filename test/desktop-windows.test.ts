@@ -21,7 +21,7 @@ afterAll(async () => {
   await screen.stop()
 })
 
-/** It lies over the editor. */
+/** Options of an overlay that covers a part of the editor. */
 const OVERLAY = {
   width: 200,
   height: 100,
@@ -33,7 +33,7 @@ const OVERLAY = {
   alwaysOnTop: true,
 }
 
-/** Whether a point of the screen shows the page of the test. */
+/** Whether a point of the screen shows the page of the test, which is green. */
 const isGreen = (x: number, y: number) => async () => (await screen.colorAt(x, y)) === '#008000'
 
 const idOf = (window: AppWindow) => String(Buffer.from(window.nativeHandle()).readUInt32LE())
@@ -44,7 +44,7 @@ async function closeAsItsUser(window: AppWindow): Promise<void> {
   await screen.press('alt+F4')
 }
 
-test('the user goes on typing while overlays come, crash and come again', async () => {
+test('the user can go on typing while overlays appear, crash and appear again', async () => {
   const sentence = 'every key counts'
   const typing = editor.type(sentence)
   for (let round = 0; round < 2; round++) {
@@ -61,7 +61,7 @@ test('the user goes on typing while overlays come, crash and come again', async 
   await editor.waitForText(sentence)
 })
 
-test('an overlay takes clicks only where it shows something, and never the focus', async () => {
+test('an overlay takes clicks only in its visible part, and never takes the focus', async () => {
   const overlay = await shell.open(OVERLAY)
   await shell.run(overlay.page, `globalThis.clicks = 0; addEventListener('click', () => clicks++); 0`)
   overlay.setShape([{ x: 0, y: 0, width: 200, height: 40 }])
@@ -79,7 +79,7 @@ test('an overlay takes clicks only where it shows something, and never the focus
   await waitUntil('the next click has arrived', async () => (await shell.run(overlay.page, 'clicks')) === 2)
   expect(await editor.hasFocus()).toBe(true)
 
-  // A new size takes the browser's own idea of the shape with it.
+  // When the size changes, Chromium removes the shape of the window, which has to be applied again.
   overlay.setBounds({ width: 300, height: 110 })
   overlay.setShape([{ x: 0, y: 0, width: 300, height: 40 }])
   await waitUntil('the overlay has grown', isGreen(680, 420))
@@ -89,7 +89,7 @@ test('an overlay takes clicks only where it shows something, and never the focus
   overlay.destroy()
 })
 
-test('an overlay may take the focus when its user is to type there, and gives it back', async () => {
+test('an overlay with a text field can take the focus, and gives it back when it is hidden', async () => {
   const overlay = await shell.open({ ...OVERLAY, focusable: true })
   await shell.run(
     overlay.page,
@@ -110,7 +110,7 @@ test('an overlay may take the focus when its user is to type there, and gives it
   overlay.destroy()
 })
 
-test('a window that its user closes is kept or goes, as the application says, and each event comes once', async () => {
+test('the application decides whether a window stays when the user closes it, and each event comes once', async () => {
   const [kept, closed] = [await shell.open(), await shell.open()]
   const events: string[] = []
   for (const [name, window] of Object.entries({ kept, closed })) {
@@ -141,7 +141,7 @@ test('a window that its user closes is kept or goes, as the application says, an
   expect(await shell.run((await shell.open()).page, `'the browser lives on'`)).toBe('the browser lives on')
 })
 
-test('a window knows what its user does to it', async () => {
+test('a window reports its size, its focus and that the user has minimised it', async () => {
   const window = await shell.open({ minWidth: 300, minHeight: 200 })
   window.show()
   await waitUntil('the window has the focus', () => window.isFocused())
@@ -167,7 +167,7 @@ test('a window knows what its user does to it', async () => {
   window.destroy()
 })
 
-test('the frame counts: a window as large as the screen keeps its title bar there, however often it is shown', async () => {
+test('a window as large as the screen keeps its title bar visible, however often it is shown', async () => {
   const window = await shell.open({ width: 1280, height: 800, minWidth: 1280, minHeight: 800 })
   window.center()
   for (let round = 0; round < 3; round++) {
@@ -187,7 +187,7 @@ test('the frame counts: a window as large as the screen keeps its title bar ther
   window.destroy()
 })
 
-test('a page sees the keys that the application leaves to it, and the browser gets none', async () => {
+test('a page gets the keys that the application doesn’t handle, and the browser itself reacts to none', async () => {
   const otherWindows = async () =>
     (await screen.visibleWindows()).filter(({ title }) => title !== 'Test page').length
   const before = await otherWindows()
@@ -211,7 +211,7 @@ test('a page sees the keys that the application leaves to it, and the browser ge
   window.destroy()
 })
 
-test('texts are copied and pasted also with a keyboard that has no Latin letters', async () => {
+test('copying and pasting also work with a keyboard layout without Latin letters', async () => {
   const window = await shell.open()
   window.show()
   await shell.run(
@@ -230,10 +230,10 @@ test('texts are copied and pasted also with a keyboard that has no Latin letters
   window.destroy()
 })
 
-test('a window opens also where the application and the window manager are busy', async () => {
+test('a window opens even while the application and the window manager are blocked', async () => {
   screen.windowManager.kill('SIGSTOP')
   const opening = shell.open()
-  // The browser has been asked, and shows its window before anybody can look at it.
+  // Chromium has received the request, and shows its window while this process is blocked.
   await delay(10)
   Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1000)
   await delay(100)
@@ -244,7 +244,7 @@ test('a window opens also where the application and the window manager are busy'
   window.destroy()
 })
 
-test('a window shown without activating it leaves the user typing, and stays above its parent', async () => {
+test('a window that is shown without activating it leaves the focus to the editor, and stays above its parent', async () => {
   const parent = await shell.open()
   const child = await shell.open({ parent, modal: true, width: 200, height: 150 })
   await editor.focus()

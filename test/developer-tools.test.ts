@@ -11,19 +11,19 @@ beforeAll(async () => {
 afterAll(() => user.leave())
 
 const isMuted = async () => (await user.desktop.run('pactl', 'get-sink-mute', 'speaker')).endsWith('yes')
-/** Who listens to them. */
+/** Lists the programs that record from a microphone. */
 const microphones = () => user.desktop.run('pactl', 'list', 'short', 'source-outputs')
 const windowInFront = async () => (await user.desktop.focusedWindow()).title
 const toggleDebugWindow = () => user.desktop.press('ctrl+alt+d')
 
-test('a key shows the debug window and hides it, and closed it keeps its panel', async () => {
+test('a key shows and hides the debug window, whose page stays as it was', async () => {
   await toggleDebugWindow()
   await waitUntil('it is in front', async () => (await windowInFront()).includes('Debug'))
   const page = await user.application.page('debug')
   await page.evaluate(() => document.body.setAttribute('data-mark', 'kept'))
   await toggleDebugWindow()
   await waitUntil('it is hidden', async () => !(await windowInFront()).includes('Debug'))
-  // The settings of hotkeys take all keys away for a while.
+  // The settings suspend all hotkeys while the user records a new one.
   await user.page.evaluate(() => nuv.suspendHotkey())
   await user.page.evaluate(() => nuv.resumeHotkey())
   await toggleDebugWindow()
@@ -32,7 +32,7 @@ test('a key shows the debug window and hides it, and closed it keeps its panel',
   await toggleDebugWindow()
 })
 
-test('a dictation is played again, and afterwards a speech session stands ready as before', async () => {
+test('a dictation can be replayed, and a speech session is ready again afterwards', async () => {
   await user.editor.focus()
   await user.beginToSpeak('once more')
   await user.finish()
@@ -60,7 +60,7 @@ test('a dictation is played again, and afterwards a speech session stands ready 
   )
 })
 
-test('cleared in the middle of a dictation, nothing is left of it', async () => {
+test('clearing the state during a dictation frees the microphone and restores the sound', async () => {
   const before = await microphones()
   await user.editor.focus()
   await user.beginToSpeak('never mind')
@@ -72,7 +72,7 @@ test('cleared in the middle of a dictation, nothing is left of it', async () => 
   expect(await user.snapshot()).toMatchObject({ activeSession: null, partialText: null })
 })
 
-test('whatever is shown to developers leaves no dictation behind and none out', async () => {
+test('simulated errors and HUD states leave no dictation running, and don’t block the next one', async () => {
   const before = await microphones()
   await user.editor.focus()
   await user.beginToSpeak('never mind')
@@ -84,7 +84,7 @@ test('whatever is shown to developers leaves no dictation behind and none out', 
   expect((await user.snapshot()).history[0]?.finalText).toContain('Back to work.')
 })
 
-test('without a microphone or a back end, a script dictates as it likes', async () => {
+test('a script can simulate a dictation without a microphone or a back end', async () => {
   const userData = path.join(user.desktop.folder, 'scripted')
   const application = await RunningApplication.start(user.desktop, {
     userData,

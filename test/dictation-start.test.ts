@@ -18,7 +18,10 @@ beforeEach(async () => {
 })
 afterAll(() => user.leave())
 
-/** Between two of these no request gets through: no speech session stands ready for the next dictation. */
+/**
+ * Makes requests for speech sessions slow, or makes them fail. One fault replaces the other without a gap, so
+ * that no session can become ready for the next dictation in between.
+ */
 const answerSpeechSessions = (fault: { delayMs?: number; status?: number }) =>
   user.backend.reset({ path: '/v1/realtime/session', times: 1_000, ...fault })
 
@@ -26,11 +29,11 @@ const sessionState = async () => (await user.snapshot()).activeSession?.state
 const say = (text: string) =>
   user.desktop.sound.speak({ samples: speakInTones(text), sampleRate: TONE_SAMPLE_RATE })
 
-test('what was said to a back end that is down can be heard in the history', async () => {
+test('while the back end is down, the history still gets the recording of a dictation', async () => {
   await answerSpeechSessions({ delayMs: 3_000, status: 503 })
   await user.desktop.press(DICTATION_KEY)
   await waitUntil('the microphone is open', async () => (await sessionState()) === 'starting')
-  // The notice may come and go while the user still speaks.
+  // The error may appear and disappear while the user is still speaking.
   const [notice] = await Promise.all([user.notice('error'), say('nobody listens')])
   expect(notice).toMatchObject({ category: expect.any(String) })
   await waitUntil('the history has it', async () => {
@@ -40,7 +43,7 @@ test('what was said to a back end that is down can be heard in the history', asy
   expect(await sessionState()).toBeUndefined()
 })
 
-test('a back end that takes its time costs no word, even when the user is done before it listens', async () => {
+test('a slow back end loses no words, even when the user stops before it listens', async () => {
   await answerSpeechSessions({ delayMs: 4_000 })
   await user.desktop.press(DICTATION_KEY)
   await waitUntil('the microphone is open', async () => (await sessionState()) === 'starting')

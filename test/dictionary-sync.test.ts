@@ -37,7 +37,7 @@ const signIn = (page: Page, email: string) =>
 
 const settingsOf = (page: Page) => page.evaluate(async () => (await nuv.getSnapshot()).settings)
 
-/** What the dictionary's screen does with a list of words. */
+/** Saves a list of words as the dictionary, as the dictionary page does. */
 const write = (page: Page, words: string[]) =>
   page.evaluate(async words => {
     const { settings } = await nuv.getSnapshot()
@@ -67,20 +67,20 @@ async function accountShows(email: string, path: string, expected: object) {
 
 const accountHas = (email: string, entries: string[]) => accountShows(email, '/v1/me/dictionary', { entries })
 
-test('a term changes what a dictation writes, and the other computer knows it too', async () => {
+test('a dictionary term is used in dictations, and appears on the user’s other computer', async () => {
   await write(laptop.page, ['NuvraPad'])
   await accountHas(ADA, ['NuvraPad'])
   await laptop.editor.focus()
   await laptop.beginToSpeak('we like the nuvrapad')
   await laptop.finish()
   await laptop.editor.waitForText('We like the NuvraPad.')
-  // Only now, since its window takes the focus.
+  // Start the other computer only now, since its window takes the focus.
   await startTower()
   await signIn(towerPage, ADA)
   await showsTerms(towerPage, ['NuvraPad'])
 })
 
-test('a dictionary emptied without a network is empty everywhere later', async () => {
+test('a dictionary that was emptied without a network is empty on all computers later', async () => {
   await laptop.backend.fail({ path: '/v1/me/dictionary', cut: true, times: 1_000 })
   await write(towerPage, [])
   await tower?.quit()
@@ -91,7 +91,7 @@ test('a dictionary emptied without a network is empty everywhere later', async (
   await showsTerms(towerPage, [])
 })
 
-test('the next user at a computer finds only their own terms and scene', async () => {
+test('another user of the same computer finds only their own dictionary terms and scene', async () => {
   await write(towerPage, ['the secret of Ada'])
   await accountHas(ADA, ['the secret of Ada'])
   await towerPage.evaluate(async () => {

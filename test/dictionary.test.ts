@@ -11,7 +11,7 @@ beforeAll(async () => {
 })
 afterAll(() => user.leave())
 
-/** Goes on through the page until the control of this name has the focus. */
+/** Presses the tab key until the control with this name has the focus. */
 const tabTo = (name: string) =>
   waitUntil(`the focus is on "${name}"`, async () => {
     const focused = await user.page.evaluate(() => {
@@ -24,14 +24,14 @@ const tabTo = (name: string) =>
 const press = (...keys: string[]) => user.desktop.press(...keys)
 const see = (text: string) => user.page.locator(`::-p-text(${text})`).wait()
 
-/** What is stored, paused terms in brackets. */
+/** The stored terms. Those that are paused stand in parentheses. */
 const terms = async () =>
   (await user.snapshot()).settings.dictionary
     .map(({ canonical, enabled }) => (enabled ? canonical : `(${canonical})`))
     .join(' ')
 const holds = (expected: string) => expect.poll(terms).toBe(expected)
 
-test('terms are added, edited, paused, deleted and brought back by keyboard alone', async () => {
+test('terms can be added, edited, paused, deleted and restored by keyboard alone', async () => {
   await waitUntil('the main window has the focus, and shows the dictionary', async () => {
     await user.page.bringToFront()
     await press('ctrl+3')
@@ -61,7 +61,7 @@ test('terms are added, edited, paused, deleted and brought back by keyboard alon
   await holds('Okonkwo Rustacean (Grafana)')
 })
 
-test('a word list comes in from a file, and one in another encoding is refused', async () => {
+test('a word list can be imported from a file, and a file in an unsupported encoding is refused', async () => {
   const importFile = async (name: string, content: Buffer) => {
     const file = path.join(user.desktop.folder, name)
     await writeFile(file, content)
@@ -83,7 +83,7 @@ test('a word list comes in from a file, and one in another encoding is refused',
   await holds('Okonkwo Rustacean (Grafana) 张三 李四 王五')
 })
 
-test('the names of the contacts stay in sight below a long list while one of them is searched for', async () => {
+test('the list of contacts stays in view below a long dictionary while the user searches it', async () => {
   await user.page.evaluate(async () => {
     const { settings } = await nuv.getSnapshot()
     const [term] = settings.dictionary
@@ -97,7 +97,7 @@ test('the names of the contacts stay in sight below a long list while one of the
     user.page.$$eval('.contacts-names__all li', names => names.length === 1),
   )
   const isFieldInSight = await user.page.evaluate(async () => {
-    // More terms would come with the next pictures.
+    // The page would render more terms in the next frames.
     for (let picture = 0; picture < 10; picture++) await new Promise(requestAnimationFrame)
     return document.activeElement!.getBoundingClientRect().bottom < innerHeight
   })

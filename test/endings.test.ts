@@ -13,7 +13,10 @@ beforeAll(async () => {
 })
 afterAll(() => desktop.stop())
 
-/** Programs that work for the application have its folder in their command lines or environments. */
+/**
+ * Lists the running programs of the application. All of them have its data folder in their command line or
+ * environment.
+ */
 async function programsOf(userData: string): Promise<string[]> {
   const lines = (await desktop.run('ps', 'axeww', '-o', 'args=')).split('\n')
   return lines.filter(line => line.includes(userData))
@@ -24,7 +27,7 @@ const hasWindow = async () => (await desktop.visibleWindows()).some(({ title }) 
 test.each([
   ['Ctrl+C', 'SIGINT'],
   ['a crash', 'SIGKILL'],
-] as const)('after %s nothing runs on and nothing is locked', async (_name, signal) => {
+] as const)('after %s, no process is left and the application can start again', async (_name, signal) => {
   const { userData, process: application } = launchApplication(desktop)
   await waitUntil('the main window is on the screen', hasWindow)
   await waitUntil('the runtime program runs', async () =>

@@ -17,7 +17,7 @@ afterAll(async () => {
   await desktop.stop()
 })
 
-test('a note becomes a PDF with its pictures, while the user goes on typing', async () => {
+test('a note is exported as a PDF with its pictures, while the user types in another window', async () => {
   const page = await application.page()
   const picture = await page.screenshot({ encoding: 'base64' })
   const address = await page.evaluate(
@@ -52,7 +52,7 @@ test('a note becomes a PDF with its pictures, while the user goes on typing', as
   await editor.waitForText('every key counts')
 
   const pdf = await readFile(file, 'latin1')
-  // One that is missing leaves a small sign.
+  // Compares the width: in place of a missing picture, the PDF would contain a small icon.
   expect(pdf).toContain(`/Width ${Buffer.from(picture, 'base64').readUInt32BE(16)}\n`)
   expect((await desktop.visibleWindows()).filter(({ title }) => !title.includes('Mousepad'))).toHaveLength(1)
 })

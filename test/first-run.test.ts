@@ -2,7 +2,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { DictatingUser } from './support/dictating-user'
 
-/** By its place on the keyboard: xdotool would hold the other one for its name. */
+/** Key code of the right Shift key. Given the name of the key, xdotool would press the left one as well. */
 const RIGHT_SHIFT = '62'
 
 let user: DictatingUser
@@ -44,7 +44,7 @@ async function expectDictationBy(key: string): Promise<void> {
   await waitUntil('it is given up', async () => !(await user.snapshot()).activeSession)
 }
 
-test('the microphone shows that it hears its user, and says so when it is gone', async () => {
+test('the setup shows that the microphone hears the user, and says when there is no microphone', async () => {
   const { page, desktop } = user
   const says = (text: string) => page.locator(`[role=status]::-p-text(${text})`).wait()
   const sources = (...args: string[]) => desktop.run('pactl', ...args)
@@ -60,7 +60,7 @@ test('the microphone shows that it hears its user, and says so when it is gone',
   })
 })
 
-test('the keys are recorded as they are pressed, and act again whatever ends it', async () => {
+test('hotkeys are recorded as they are pressed, and work again however the recording ends', async () => {
   const { page, desktop } = user
   await heading('Welcome to Nuvra')
   await continueSetup()
@@ -100,7 +100,7 @@ test('the keys are recorded as they are pressed, and act again whatever ends it'
   await expectDictationBy('F9')
 })
 
-test('a quit in the middle keeps every choice; then a first dictation works from the last step', async () => {
+test('quitting during the setup keeps every choice, and a first dictation works in the last step', async () => {
   await user.application.quit()
   await user.startAgain()
   await heading('Welcome to Nuvra')
@@ -117,7 +117,7 @@ test('a quit in the middle keeps every choice; then a first dictation works from
   await user.editor.waitForText('We meet at three.')
 })
 
-test('the setup leads to the notes, once and for all', async () => {
+test('the setup ends on the notes page, and doesn’t appear again', async () => {
   const isPrepared = () => user.page.evaluate(async () => (await nuv.getSnapshot()).settings.setupCompleted)
   await user.page.locator('::-p-aria([name="Get started"][role="button"])').click()
   await heading('Press, and speak')

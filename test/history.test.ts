@@ -13,7 +13,7 @@ beforeAll(async () => {
 })
 afterAll(() => user.leave())
 
-/** The other views stay in the page. */
+/** Selects the visible view. The other views stay in the page, but are hidden. */
 const VIEW = 'main > :not([hidden])'
 
 const click = (name: string) => user.page.locator(`::-p-aria([name="${name}"][role="button"])`).click()
@@ -37,7 +37,7 @@ async function dictate(text: string): Promise<void> {
   )
 }
 
-/** Presses the button for it, and waits until some of the sound has gone by. */
+/** Presses the play button, and waits until a part of the recording has been played. */
 async function hearRecording(): Promise<void> {
   const slider = await user.page.waitForSelector(`${VIEW} [role=slider]`)
   const heard = slider!.evaluate(
@@ -51,7 +51,7 @@ async function hearRecording(): Promise<void> {
   await heard
 }
 
-/** As if a day had passed since. */
+/** Changes the date of all entries in the history to yesterday. */
 async function spokenYesterday(): Promise<void> {
   await user.application.quit()
   const database = new LocalDatabase(path.join(user.application.userData, 'nuv.db'), {
@@ -67,7 +67,7 @@ async function spokenYesterday(): Promise<void> {
   await user.startAgain()
 }
 
-test('dictations are found again by day, word and time, and heard', async () => {
+test('dictations can be found by day, word and time, and played', async () => {
   await dictate('we meet at three')
   await spokenYesterday()
   await dictate('buy some bread')
@@ -76,7 +76,7 @@ test('dictations are found again by day, word and time, and heard', async () => 
   await shows('Call ann.')
   expect(await readAll('h2')).toHaveLength(2)
 
-  // The later two may stand in one second.
+  // The two newer dictations may have the same time, so search for that of the oldest.
   const { createdAt } = (await user.snapshot()).history[2]!
   const time = new Date(createdAt).toTimeString().slice(0, 8)
   await find(time)
@@ -88,7 +88,7 @@ test('dictations are found again by day, word and time, and heard', async () => 
   await click('Clear search')
 })
 
-test('AI puts one in order, and another becomes a note that plays its sound', async () => {
+test('AI can structure one entry, and another becomes a note that still plays its recording', async () => {
   await user.page.evaluate(async () => {
     const { sessionId, outputMode } = (await nuv.getSnapshot()).history[1]!
     await nuv.updateHistoryText({ sessionId, outputMode, finalText: 'um buy some bread.' })
@@ -106,7 +106,7 @@ test('AI puts one in order, and another becomes a note that plays its sound', as
   await hearRecording()
 })
 
-test('a dictation that broke off says what is left of it, and plays', async () => {
+test('an interrupted dictation says what is left of it, and can be played', async () => {
   await user.editor.focus()
   await user.beginToSpeak('so far')
   await fetch(`${user.backend.url}/__test/cut-speech`, { method: 'POST' })
@@ -117,7 +117,7 @@ test('a dictation that broke off says what is left of it, and plays', async () =
   await hearRecording()
 })
 
-test('who gives up a question keeps what was selected for it', async () => {
+test('cancelling a deletion keeps the entries selected', async () => {
   await click('Clear search')
   await click('Multi-select')
   await clickText('Select all')
@@ -130,7 +130,7 @@ test('who gives up a question keeps what was selected for it', async () => {
   await shows('No history yet')
 })
 
-test('the history gives back what another application got', async () => {
+test('copying from the history gives the same text that another application got', async () => {
   const before = (await user.editor.text()).trim()
   await dictate('shopping for 2*3*4 euros:\n1. milk\n2. eggs')
   const delivered = (await user.editor.text()).trim().slice(before.length).trim()

@@ -8,7 +8,7 @@ beforeAll(async () => {
 })
 afterAll(() => user.leave())
 
-test('a key that is held only explains itself', async () => {
+test('holding the dictation key shows a hint and starts no dictation', async () => {
   const { desktop } = user
   const keys = ['ctrl', 'shift', 'space']
   for (const key of keys) await desktop.holdKey(key)
@@ -18,7 +18,7 @@ test('a key that is held only explains itself', async () => {
   expect((await user.snapshot()).activeSession).toBeNull()
 })
 
-test('an arrow sends the dictation into a note, and afterwards belongs to the editor again', async () => {
+test('the left arrow key saves a dictation as a note, and works in the editor again afterwards', async () => {
   const { desktop, editor } = user
   await editor.type('ac')
   await dictateNote('buy milk')
@@ -28,7 +28,7 @@ test('an arrow sends the dictation into a note, and afterwards belongs to the ed
   await editor.waitForText('abc')
 })
 
-test('a dictation makes no speech session: one stands ready, or a channel stays open for all', async () => {
+test('no dictation has to wait for a speech session: one is ready, or an open channel serves all dictations', async () => {
   const { backend } = user
   const sessionsFail = (times: number) => backend.fail({ path: '/v1/realtime/session', status: 503, times })
   await nextSpeechSessionIs('server-ready')
@@ -42,7 +42,7 @@ test('a dictation makes no speech session: one stands ready, or a channel stays 
   expect(texts.slice(0, 2)).toEqual(['over the channel.', 'ready before.'])
 })
 
-test('a text arrives also by keys that were taken from all applications', async () => {
+test('text can be inserted even when its paste key is a hotkey of the application', async () => {
   await user.page.evaluate(async () => {
     const { settings } = await nuv.getSnapshot()
     await nuv.saveSettings({ ...settings, hotkeySecondary: 'CommandOrControl+V' }, settings)
@@ -58,7 +58,10 @@ async function dictateNote(text: string): Promise<void> {
   await user.finish('Left')
 }
 
-/** Null: none is made ahead, since the channel is open. */
+/**
+ * Waits for the state of the next speech session. `null` means that none is prepared, since the channel is
+ * open.
+ */
 async function nextSpeechSessionIs(phase: 'server-ready' | null): Promise<void> {
   await waitUntil(`the next speech session is ${phase}`, async () => {
     const { warmSession } = await user.snapshot()

@@ -12,10 +12,10 @@ beforeAll(async () => {
 })
 afterAll(() => user?.leave())
 
-/** What lies below it as a ground says nothing. */
+/** Selects the HUD's pill, and not the still picture below it, which is shown until the pill is drawn. */
 const PILL = '.hud[data-phase] > .hud-pill'
 
-/** Notes every text that the HUD shows, until it has left. */
+/** Collects every text that the HUD shows until it disappears. */
 const followTexts = () =>
   hud.evaluate(
     selector =>
@@ -34,7 +34,7 @@ const followTexts = () =>
     PILL,
   )
 
-test('the HUD says how far the dictation is, and leaves the focus to the editor', async () => {
+test('the HUD shows the progress of the dictation, and leaves the focus to the editor', async () => {
   const texts = followTexts()
   const moved = waitUntil('the meter moves', () => hud.$('.hud-wave[data-active="true"]'))
   await Promise.all([moved, user.beginToSpeak('we meet at three')])
@@ -45,13 +45,13 @@ test('the HUD says how far the dictation is, and leaves the focus to the editor'
   expect(await user.editor.hasFocus()).toBe(true)
 })
 
-test('a click on the HUD asks for the text once more, which the clipboard then holds', async () => {
+test('a click on the HUD retries a failed polish, and copies the text to the clipboard', async () => {
   await user.backend.set({ polishFailure: { status: 502, code: 'upstream_error', message: 'No.' } })
   await user.beginToSpeak('uh we agree')
   await user.finish()
   await hud.waitForSelector('[aria-label="Retry cleanup"]')
   await user.backend.reset()
-  // The wide pill ends 250 pixels beside the middle of the screen.
+  // The wide pill reaches from the middle of the screen 250 pixels to the right, where its button is.
   await user.desktop.click(640 + 230, 698 + 22)
   const text = () => hud.$eval(PILL, pill => pill.textContent)
   await waitUntil('the HUD says so', async () => (await text()) === 'Copied to the clipboard')
@@ -60,7 +60,7 @@ test('a click on the HUD asks for the text once more, which the clipboard then h
   await user.editor.waitForText('We agree.')
 })
 
-test('the HUD loads its own page only, and follows the theme as the main window does', async () => {
+test('the HUD loads only the code of its own page, and follows the theme of the main window', async () => {
   const loaded = await hud.evaluate(() => performance.getEntriesByType('resource').map(({ name }) => name))
   expect(loaded.filter(name => /MainApp|AuthView/.test(name))).toEqual([])
   expect(loaded.some(name => name.includes('HudWindowRoot'))).toBe(true)
@@ -73,7 +73,7 @@ test('the HUD loads its own page only, and follows the theme as the main window 
   }
 })
 
-test('windows and menus stand in the letters that come with the application', async () => {
+test('windows and menus use the font that comes with the application', async () => {
   for (const window of [user.page, hud]) {
     const families = await window.evaluate(() =>
       [...document.fonts].filter(({ status }) => status === 'loaded').map(({ family }) => family),

@@ -32,10 +32,16 @@ afterEach(async () => {
   await rm(folder, { recursive: true })
 })
 
-/** Finds what stands for the user's browser. */
+/**
+ * PATH with a program in the place of the user's browser, which only writes down the address that it is to
+ * open.
+ */
 const withBrowser = () => `${folder}:${process.env.PATH}`
 
-/** Gives the port of the back end that a start joined, or why there is none. */
+/**
+ * Starts a process that joins the local back end of this user. Resolves to the port of the back end, or to
+ * the reason why there is none.
+ */
 async function tryToStart(user: string): Promise<string> {
   const env = { ...process.env, HOME: path.join(folder, user), PATH: withBrowser(), DISPLAY: ':0' }
   const program = spawn(process.execPath, ['-e', START], { env, stdio: ['pipe', 'pipe', 'inherit'] })
@@ -51,7 +57,7 @@ const backendsOf = (user: string) =>
     () => [],
   )
 
-test('the starts of a user share one back end, which nobody else can join', async () => {
+test('all starts of a user share one back end, which other users can’t join', async () => {
   await mkdir(path.join(folder, 'ann/.nuvra'), { recursive: true })
   await chmod(path.join(folder, 'ann/.nuvra'), 0o777)
   const [first, second, other] = await Promise.all([start('ann'), start('ann'), start('bob')])
@@ -61,7 +67,7 @@ test('the starts of a user share one back end, which nobody else can join', asyn
   expect((await stat(path.join(folder, 'ann/.nuvra'))).mode & 0o777).toBe(0o700)
 })
 
-test('a back end that was killed is replaced, where its application looks for it', async () => {
+test('a back end that was killed is replaced on the same port', async () => {
   const port = await start('ann')
   const [killed] = await backendsOf('ann')
   process.kill(killed!, 'SIGKILL')
@@ -72,7 +78,7 @@ test('a back end that was killed is replaced, where its application looks for it
 test.each([
   ['accounts of a newer version', '.nuvra/backend.json', '{"version":99,"accounts":{}}', 'newer-accounts'],
   ['something in the place of the folder', '.nuvra', 'notes of my own', 'folder-protected'],
-])('%s are left as they are, and the start says why there is no back end', async (_, name, text, reason) => {
+])('a start leaves %s unchanged, and says why there is no back end', async (_, name, text, reason) => {
   const file = path.join(folder, 'dan', name)
   await mkdir(path.dirname(file), { recursive: true })
   await writeFile(file, text)
@@ -81,14 +87,14 @@ test.each([
   expect((await readdir(path.dirname(file))).filter(name => name.includes('damaged'))).toEqual([])
 })
 
-/** Where the user's browser is led to next. */
+/** Resolves to the address that the application has opened in the user's browser. */
 const openedAddress = () =>
   waitUntil('the browser opens', async () => {
     const address = await readFile(path.join(folder, 'opened'), 'utf8').catch(() => '')
     return address.trim()
   })
 
-test('who has forgotten their password chooses a new one in the browser that opens', async () => {
+test('a user who has forgotten their password can choose a new one in the browser that opens', async () => {
   const url = `http://127.0.0.1:${await start('ann')}`
   const ann = await TestUser.register({ url }, 'ann@example.com')
   await ann.call('POST', '/v1/auth/forgot-password', { email: ann.email })
@@ -102,7 +108,7 @@ test('who has forgotten their password chooses a new one in the browser that ope
   expect((await ann.enter('login', { password: 'another horse' })).status).toBe(200)
 })
 
-test('an application finds its back end at another port, and tells that the accounts had to be replaced', async () => {
+test('the application finds its back end on another port, and reports that the accounts were damaged', async () => {
   const port = await start('cat')
   const HOME = path.join(folder, 'cat')
   const credentials = { email: 'cat@example.com', password: PASSWORD }

@@ -16,7 +16,7 @@ const logTells = (failure: RegExp) =>
     failure.test(readFileSync(fileOf('logs/runtime.log'), 'utf8')),
   )
 
-test('the log tells what went wrong where, and nothing that was said or written', async () => {
+test('the log tells what went wrong and where, but contains nothing that was said or written', async () => {
   await user.beginToSpeak('we meet at three')
   await user.finish()
   await user.editor.waitForText('We meet at three.')

@@ -19,7 +19,7 @@ afterAll(async () => {
   await newBackend.close()
 })
 
-test('who copies their data under another user name and creates a new account has everything as before', async () => {
+test('after a move to another user folder and a new account, all data is there as before', async () => {
   await user.beginToSpeak('a plan for tomorrow')
   await user.finish('Left')
   await user.beginToSpeak('we meet at three')
@@ -53,7 +53,7 @@ test('who copies their data under another user name and creates a new account ha
   const copy = path.join(user.desktop.folder, 'home of ada', path.basename(userData))
   await cp(userData, copy, { recursive: true, verbatimSymlinks: true })
   await rm(userData, { recursive: true })
-  // Stands for the desktop's own opener, which needs a program for pictures.
+  // Stands in for the desktop's `xdg-open`, which would need a program that shows pictures.
   await writeFile(path.join(user.desktop.folder, 'xdg-open'), '#!/bin/sh\ntest -s "$1"\n', { mode: 0o755 })
   const environment = {
     NUV_BACKEND_PORT: String(newBackend.port),

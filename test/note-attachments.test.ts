@@ -15,7 +15,7 @@ beforeAll(async () => {
   desktop = await VirtualDesktop.start()
   files = path.join(desktop.folder, 'files')
   await mkdir(files)
-  // Stands for the desktop's own opener.
+  // Stands in for the desktop's `xdg-open`: copies the file that it is to open.
   const opener = path.join(files, 'xdg-open')
   await writeFile(opener, `#!/bin/sh\ncp "$1" "${files}/opened"\n`)
   await chmod(opener, 0o755)
@@ -29,7 +29,7 @@ afterAll(async () => {
   await desktop.stop()
 })
 
-test('a picked file stands in its note: it opens, is saved elsewhere, and goes for good', async () => {
+test('a chosen file is attached to a note, and can be opened, saved elsewhere and deleted for good', async () => {
   const plan = path.join(files, 'plan.pdf')
   await writeFile(plan, '%PDF-1.4 the plan')
   const picking = page.evaluate(() => nuv.pickAttachmentFiles())

@@ -56,7 +56,7 @@ test.each([
   ['as Markdown', 'as it looks'],
   ['as Markdown', 'as Markdown'],
 ] as const)(
-  'a picture copied %s and pasted %s is the same, and outlives the first note',
+  'a picture copied %s and pasted %s stays the same, and is kept when the first note is deleted',
   async (copied, pasted) => {
     await beginNote()
     await user.page.evaluate(async () => {
@@ -92,7 +92,7 @@ test.each([
   },
 )
 
-test('a picture copied with a text comes along from an office program, and not from a web page that names a file', async () => {
+test('text from an office program is pasted with its pictures, but a web page can’t paste a local file', async () => {
   const file = path.join(user.desktop.environment.TMPDIR!, 'copied.png')
   await writeFile(file, await user.desktop.screenshot())
   const copied = (text: string) =>
@@ -116,7 +116,7 @@ test('a picture copied with a text comes along from an office program, and not f
   await click('Back to notes')
 })
 
-test('the middle mouse button pastes where it is pressed', async () => {
+test('the middle mouse button pastes selected text where it is clicked', async () => {
   await beginNote()
   await user.desktop.type('here')
   await user.desktop.press('Return')
@@ -127,7 +127,7 @@ test('the middle mouse button pastes where it is pressed', async () => {
   await click('Back to notes')
 })
 
-test('what is changed elsewhere comes into the open note, and the user writes on', async () => {
+test('changes from elsewhere appear in the open note, and the user can go on typing', async () => {
   await beginNote()
   await user.desktop.type('mine')
   await stored('mine')
@@ -155,7 +155,7 @@ test('what is changed elsewhere comes into the open note, and the user writes on
   await user.desktop.press('ctrl+e')
 })
 
-test('what was deleted comes back by an undo, after a look at the Markdown and after the note was left', async () => {
+test('a deletion can be undone, even after editing the note as Markdown and leaving it', async () => {
   const text = () => user.page.$eval('.tiptap', text => text.textContent)
   await click('Back to notes')
   await beginNote()
@@ -177,7 +177,7 @@ test('what was deleted comes back by an undo, after a look at the Markdown and a
   await stored('an important')
 })
 
-test('the cursor stays in its word when the note is written in another way', async () => {
+test('switching between Markdown and formatted text keeps the cursor in its word', async () => {
   await click('Back to notes')
   await beginNote()
   await user.desktop.type('a trip')
@@ -196,14 +196,14 @@ test('the cursor stays in its word when the note is written in another way', asy
   await user.page.waitForSelector('textarea:focus')
   await user.desktop.type('X')
   await stored('<strong>boXld</strong>')
-  // Whoever writes on at once loses no letter.
+  // A letter that is typed right after switching back from Markdown isn't lost.
   await user.desktop.press('ctrl+e')
   await user.desktop.type('Y')
   await stored('<strong>boXYld</strong>')
   expect(Math.abs((await topOf('.tiptap strong')) - top)).toBeLessThan(20)
 })
 
-test('Ctrl+Shift+V takes a text as it is', async () => {
+test('Ctrl+Shift+V pastes text as it is, without reading it as Markdown', async () => {
   await click('Back to notes')
   await beginNote()
   await user.page.evaluate(() => navigator.clipboard.writeText('# load __name__ *now*'))
@@ -213,7 +213,7 @@ test('Ctrl+Shift+V takes a text as it is', async () => {
   await stored('<h1>load __name__ <em>now</em></h1>')
 })
 
-test('a link to a heading leads there, and leaves the window what it is', async () => {
+test('a link to a heading scrolls to it, and leaves the address of the window unchanged', async () => {
   await click('Back to notes')
   await beginNote()
   await user.page.evaluate(async () => {

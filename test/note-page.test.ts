@@ -17,7 +17,7 @@ const newestNote = async () => (await user.snapshot()).notes[0]!
 const stored = (text: string) =>
   waitUntil(`"${text}" is stored`, async () => (await newestNote()).finalText.includes(text))
 
-/** Writes it in a new note as a user does. */
+/** Types a title and some lines into a new note. */
 async function write(title: string, ...lines: string[]) {
   await click('New note')
   await user.page.waitForSelector('.tiptap:focus')
@@ -30,7 +30,7 @@ async function write(title: string, ...lines: string[]) {
 }
 const selectLines = () => user.desktop.press('shift+Up', 'shift+Home')
 
-test('a note that AI has organised keeps its files and links, and has its old words back by one undo', async () => {
+test('a note that AI has organised keeps its files and links, and one undo restores the old text', async () => {
   await write('Meeting', 'um we meet at three')
   await stored('um we meet')
   await user.page.evaluate(async () => {
@@ -53,7 +53,7 @@ test('a note that AI has organised keeps its files and links, and has its old wo
   await click('Back to notes')
 })
 
-test('selected lines become a list', async () => {
+test('AI formats selected lines as a list', async () => {
   await write('Shopping', '1) milk', '2) oats')
   await selectLines()
   await click('AI format')
@@ -63,7 +63,7 @@ test('selected lines become a list', async () => {
   await user.desktop.press('Escape')
 })
 
-test('a selection is rewritten by voice, also while the user looks at something else', async () => {
+test('a selection can be rewritten by voice, even while the user looks at another page', async () => {
   const model = await startModelServer()
   model.reply = () => ({ text: '"Dear Ann,\nI look forward to seeing you."' })
   await user.backend.set({ modelServers: [{ url: model.url }] })
@@ -82,7 +82,7 @@ test('a selection is rewritten by voice, also while the user looks at something 
   await click('Back to notes')
 })
 
-test('who goes back gives up what AI is doing, and nothing else', async () => {
+test('leaving a note cancels the work of AI, but keeps the text', async () => {
   await user.backend.set({ polishDelayMs: 60_000 })
   await write('Ideas', 'um a boat')
   await click('Polish note')
@@ -94,7 +94,7 @@ test('who goes back gives up what AI is doing, and nothing else', async () => {
   await stored('um a boat')
 })
 
-test('who goes on writing after AI could do nothing has their words in the note', async () => {
+test('when AI couldn’t change a note, the user can go on typing in it', async () => {
   await write('Harbour', 'A boat')
   await click('Polish note')
   await shows('This takes a language model')
@@ -106,7 +106,7 @@ test('who goes on writing after AI could do nothing has their words in the note'
   await click('Back to notes')
 })
 
-test('Ctrl+End leads to the end of a long note, and what is typed there stands in its order', async () => {
+test('Ctrl+End moves to the end of a long note, and letters that are typed at once keep their order', async () => {
   await write('Walk', 'from the lake to the mill')
   await stored('to the mill')
   await user.page.evaluate(async () => {
@@ -119,7 +119,7 @@ test('Ctrl+End leads to the end of a long note, and what is typed there stands i
   await click('Back to notes')
 })
 
-test('the syntax help shows once, and closes with its note', async () => {
+test('the syntax help opens only once, and closes with its note', async () => {
   await write('Signs')
   await click('Syntax help')
   await click('Syntax help')
@@ -129,7 +129,7 @@ test('the syntax help shows once, and closes with its note', async () => {
   await waitUntil('it has gone', async () => (await help()).length === 0)
 })
 
-test('the keyboard alone leads to a heading, and Escape closes what is open before it leaves the note', async () => {
+test('a heading can be reached by keyboard alone, and Escape closes the open help before it leaves the note', async () => {
   await write('Trip', 'to the lake')
   await stored('to the lake')
   await user.page.evaluate(async () => {
@@ -151,7 +151,7 @@ test('the keyboard alone leads to a heading, and Escape closes what is open befo
   await shows('New note')
 })
 
-test('the recording of a dictated note is heard, until the user looks at something else', async () => {
+test('the recording of a dictated note plays until the user switches to another page', async () => {
   await user.beginToSpeak('buy some bread')
   await user.finish('Left')
   await stored('Buy some bread.')

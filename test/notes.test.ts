@@ -14,7 +14,7 @@ const press = async (...keys: KeyInput[]) => {
 }
 const texts = async () => (await user.snapshot()).notes.map(({ finalText }) => finalText)
 
-test('what is written in a new note saves itself, and a note that is dictated meanwhile disturbs nothing', async () => {
+test('a new note is saved while the user types, undisturbed by a note that is dictated at the same time', async () => {
   await user.page.locator('::-p-aria(New note)').click()
   await see('Saved')
   await user.desktop.type('Plans')
@@ -34,7 +34,7 @@ test('what is written in a new note saves itself, and a note that is dictated me
   await see('3 notes')
 })
 
-test('the last words before a quit are there at the next start', async () => {
+test('words that were typed just before a quit are there at the next start', async () => {
   await user.page.locator('::-p-aria(New note)').click()
   await see('Saved')
   await user.desktop.type('Written at the last moment')
@@ -44,7 +44,7 @@ test('the last words before a quit are there at the next start', async () => {
   await see('Written at the last moment')
 })
 
-test('a note is found and deleted by keyboard alone, and comes back out of the trash', async () => {
+test('a note can be found and deleted by keyboard alone, and restored from the trash', async () => {
   await user.desktop.press('Escape')
   await see('4 notes')
   await user.page.locator('::-p-aria(Search notes…)').fill('bread')

@@ -15,7 +15,10 @@ beforeAll(async () => {
 afterAll(() => user.leave())
 beforeEach(() => writeFile(tabs, ''))
 
-/** Makes a script the user's own browser. Gives the file in which it lists its tabs: those of its last start alone. */
+/**
+ * Installs a script as the user's default browser. Returns the file in which the script lists the addresses
+ * from its last start.
+ */
 async function installBrowser({ environment, folder }: VirtualDesktop): Promise<string> {
   const { XDG_DATA_HOME, XDG_CONFIG_HOME } = environment
   const browser = path.join(folder, 'browser')
@@ -49,7 +52,7 @@ const searched = async () => {
   return sources.flatMap(({ id, enabled }) => (enabled ? [id] : [])).join(' ')
 }
 
-test('a spoken question is put to three search engines in the own browser, and nothing else is left of it', async () => {
+test('a spoken question opens three search engines in the user’s own browser, and is saved nowhere', async () => {
   await search('please search for the weather in Paris')
   await expect.poll(notice).toBe('Opened 3 sources in your browser')
   expect(await opened()).toEqual([
@@ -63,7 +66,7 @@ test('a spoken question is put to three search engines in the own browser, and n
   await expect.poll(() => readdir(recordings)).toEqual([])
 })
 
-test('a back end that takes its time does not hold up the search', async () => {
+test('a slow back end doesn’t delay the search', async () => {
   await user.backend.fail({ path: '/v1/dealer', delayMs: 90_000 })
   await search('why is the sky blue')
   await expect.poll(notice).toBe('Searching…')
@@ -71,12 +74,13 @@ test('a back end that takes its time does not hold up the search', async () => {
   expect((await opened())[0]).toContain('Why%20is%20the%20sky%20blue')
 })
 
-test('the next search asks the sources that were chosen and sorted, by mouse or by keys, for the way it opens', async () => {
+test('sources can be chosen and sorted by mouse or keyboard, separately for each way of opening a search', async () => {
   await click('Settings')
   await user.page.locator('#settings-tab-dealer').click()
   await user.page.locator('[data-card=google]').wait()
   await user.page.focus('[data-card=google] [aria-label="Remove source"]')
-  // The second one takes it back: the focus has gone with the source, which now comes last.
+  // The second key press adds the source again, since the focus has moved with it. The source is now the last
+  // one.
   for (const key of ['Enter', 'Enter'] as const) await user.page.keyboard.press(key)
   await expect.poll(searched).toBe('baidu sogou google')
   await clickIn('sogou', 'Remove source')
@@ -99,7 +103,7 @@ test('the next search asks the sources that were chosen and sorted, by mouse or 
   await page.mouse.move(from!.x, from!.y)
   await page.mouse.down()
   await page.mouse.move(to!.x, to!.y, { steps: 8 })
-  // The others make room.
+  // Wait until the other sources have made room.
   await page.locator('[data-card=perplexity][style*=translate3d]').wait()
   await page.mouse.up()
   await expect.poll(searched).toBe('chatgpt perplexity google grok gemini')

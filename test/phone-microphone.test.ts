@@ -14,7 +14,8 @@ beforeAll(async () => {
   user = await DictatingUser.start()
   await user.page.locator('::-p-aria([name="Settings"][role="button"])').click()
   await user.page.locator('#settings-tab-phone').click()
-  // The settings don't offer it, since the phone application can't be downloaded.
+  // Enables the phone microphone directly. The settings don't offer it, since the phone application can't be
+  // downloaded.
   await user.page.evaluate(async () => {
     const { settings } = await nuv.getSnapshot()
     await nuv.saveSettings({ ...settings, phoneMic: { ...settings.phoneMic, enabled: true } })
@@ -30,7 +31,7 @@ afterAll(async () => {
   await user.leave()
 })
 
-/** As a camera does: from the picture on the screen. */
+/** Reads the pairing code from a picture of the screen, as the phone's camera does. */
 async function scanCode(): Promise<string> {
   const code = await user.page.waitForSelector('::-p-aria([name="Pairing QR code"])')
   return decodeQR(PNG.sync.read(Buffer.from(await code!.screenshot())))
@@ -38,7 +39,7 @@ async function scanCode(): Promise<string> {
 
 const isOver = () => waitUntil('it is over', async () => !(await user.snapshot()).activeSession)
 
-test('a scanned phone is shown, and its key lies sealed on the disk', async () => {
+test('a paired phone is shown in the settings, and its key is stored encrypted', async () => {
   await user.page.locator('[role=tabpanel] ::-p-text(Ada’s phone)').wait()
   const { phoneMic } = await user.snapshot()
   expect(phoneMic.devices).toMatchObject([{ name: 'Ada’s phone', connected: true, available: true }])
@@ -47,14 +48,14 @@ test('a scanned phone is shown, and its key lies sealed on the disk', async () =
   expect(stored).not.toContain(phone.pairing.key)
 })
 
-test('a phone that is paired once more leaves no used code on the screen', async () => {
+test('when a phone is paired again, the settings replace the used code', async () => {
   const used = await scanCode()
   phone.vanish()
   phone = await SimulatedPhone.pair(readPairingLink(used), phone.pairing.device)
   await expect.poll(scanCode).not.toBe(used)
 })
 
-test('start and stop on the phone: the text stands in the editor', async () => {
+test('a dictation that starts and stops on the phone appears in the editor', async () => {
   phone.start()
   await phone.sees('recording')
   await phone.speak('we meet at three')
@@ -63,7 +64,7 @@ test('start and stop on the phone: the text stands in the editor', async () => {
   await user.editor.waitForText('We meet at three.')
 })
 
-test('a press that is over before the desktop has begun loses no word', async () => {
+test('no word is lost when the phone stops before the desktop has started to record', async () => {
   phone.start()
   await phone.speak('be quick')
   phone.stop()
@@ -71,7 +72,7 @@ test('a press that is over before the desktop has begun loses no word', async ()
   await isOver()
 })
 
-test('start and stop with the key: the phone records', async () => {
+test('the phone records a dictation that starts and stops with the key of the desktop', async () => {
   await user.desktop.press('ctrl+shift+space')
   await waitUntil('it records', async () => (await user.snapshot()).activeSession?.state === 'recording')
   expect((await user.snapshot()).activeSession).toMatchObject({ audioSource: 'phone' })
@@ -80,7 +81,7 @@ test('start and stop with the key: the phone records', async () => {
   await user.editor.waitForText('Said to the phone.')
 })
 
-test('cancel on the phone: the dictation is gone, and the next one begins', async () => {
+test('cancelling on the phone discards the dictation, and the next one can begin', async () => {
   phone.start()
   await phone.speak('never mind')
   await phone.sees('recording')
@@ -94,7 +95,7 @@ test('cancel on the phone: the dictation is gone, and the next one begins', asyn
   await isOver()
 })
 
-test('cancel on the desktop: the phone closes its microphone', async () => {
+test('cancelling on the desktop closes the microphone of the phone', async () => {
   phone.start()
   await waitUntil('it records', async () => (await user.snapshot()).activeSession?.state === 'recording')
   await user.desktop.press('Escape')
@@ -102,7 +103,7 @@ test('cancel on the desktop: the phone closes its microphone', async () => {
   await isOver()
 })
 
-/** Settles when the user sees their words on the desktop. */
+/** Dictates into the phone. Resolves when the desktop shows the words. */
 async function speakInto(text: string): Promise<void> {
   phone.start()
   await phone.sees('recording')
@@ -110,7 +111,7 @@ async function speakInto(text: string): Promise<void> {
   await waitUntil('the words are shown', async () => (await user.snapshot()).partialText?.includes(text))
 }
 
-/** The HUD says so, and the history has them with their sound. */
+/** Checks that the HUD says where the words are, and that the history has them with their recording. */
 async function keepsWords(rawText: string, message: string): Promise<void> {
   const isTold = async () => (await user.snapshot()).hudNotice?.wordsIn === 'history'
   await waitUntil('the user is told where their words are', isTold)
@@ -120,13 +121,13 @@ async function keepsWords(rawText: string, message: string): Promise<void> {
   await isOver()
 }
 
-test('a call that takes the phone away costs no word', async () => {
+test('no words are lost when a call interrupts the phone', async () => {
   await speakInto('bring the plans')
   phone.cancel('background')
   await keepsWords('bring the plans', 'The phone stopped recording')
 })
 
-test('a phone that is lost ends its dictation without losing a word, and comes back with its key', async () => {
+test('when the phone disconnects, the history keeps the dictation, and the phone can connect again with its key', async () => {
   await speakInto('we meet at three')
   phone.vanish()
   await keepsWords('we meet at three', 'Phone disconnected')
@@ -139,7 +140,7 @@ test('a phone that is lost ends its dictation without losing a word, and comes b
   await user.editor.waitForText('Here again.')
 })
 
-test('a phone that was removed, about which the user is asked once, can’t come back, and switched off, nothing listens', async () => {
+test('removing a phone asks once and locks it out, and switching the feature off stops listening for phones', async () => {
   const known = (await user.desktop.visibleWindows()).map(({ id }) => id)
   const opened = async () => (await user.desktop.visibleWindows()).filter(({ id }) => !known.includes(id))
   await user.page.locator('::-p-aria([name="Remove"])').click({ count: 2 })

@@ -13,7 +13,7 @@ const BOB = 'bob@example.com'
 
 let backend: Awaited<ReturnType<typeof startTestBackend>>
 let desktop: VirtualDesktop
-/** Two computers of Ada's. */
+/** Two computers of the same user. */
 let laptop: Installation
 let tower: Installation
 
@@ -59,7 +59,7 @@ class Installation {
     await this.page.evaluate(() => nuv.phrasesSync())
   }
 
-  /** Without a click. */
+  /** Waits until the application reaches this sync status by itself. */
   async showsSync(status: Partial<PhrasesSnapshot['sync']>): Promise<void> {
     await waitUntil(`${this.name}: ${JSON.stringify(status)}`, async () => {
       const { sync } = await this.read()
@@ -82,7 +82,7 @@ afterAll(async () => {
   await backend.close()
 })
 
-test('phrases, their groups and their order are the same at every computer of a user', async () => {
+test('phrases, their groups and their order are the same on all computers of a user', async () => {
   await laptop.page.evaluate(async () => {
     const { id: groupId } = await nuv.phrasesCreateGroup('Work')
     await nuv.phrasesCreate({ text: 'Kind regards', shortcut: 'kr', groupId })
@@ -100,7 +100,7 @@ test('phrases, their groups and their order are the same at every computer of a 
   expect(await tower.read()).toMatchObject({ groups, phrases })
 })
 
-test('what was edited without a network goes up after the next start, and the last edit counts', async () => {
+test('phrases that were edited without a network are synced after the next start, and the last edit wins', async () => {
   const { id } = (await laptop.read()).phrases[0]!
   await backend.fail({ path: '/v1/phrases', cut: true, times: 1000 })
   for (const [computer, text] of [
@@ -121,7 +121,7 @@ test('what was edited without a network goes up after the next start, and the la
   expect([await laptop.texts(), await tower.texts()]).toEqual([expected, expected])
 })
 
-test('who signs out in the middle of a synchronisation leaves nothing to the next user', async () => {
+test('signing out during a sync leaves no phrases to the next user', async () => {
   await tower.create('the secret of Ada')
   await tower.showsSync(SYNCHRONISED)
   await backend.fail({ path: '/v1/phrases/changes', delayMs: 3000 })

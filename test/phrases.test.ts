@@ -18,7 +18,7 @@ const click = (name: string) => user.page.locator(`::-p-aria([name="${name}"][ro
 const find = (text: string) => typeOver(user.page, '.phrases input[type=search]', text)
 const write = async (text: string) => {
   await user.page.waitForSelector('textarea:focus')
-  // The tab key would leave the field.
+  // Insert the text at once: typing it would press the tab key, which leaves the field.
   await user.page.keyboard.sendCharacter(text)
 }
 
@@ -50,7 +50,7 @@ async function handleOf(text: string) {
   return handle
 }
 
-test('phrases are written one by one or many at once, and found by the letters that call them up', async () => {
+test('phrases can be added one by one or together, and found by their shortcut or pinyin initials', async () => {
   await click('New phrase')
   await write('重要通知：九点开会')
   await save()
@@ -67,7 +67,7 @@ test('phrases are written one by one or many at once, and found by the letters t
   await click('Clear search')
 })
 
-test('they are put in order by mouse, and by keyboard alone, which a screen reader tells', async () => {
+test('phrases can be sorted by mouse or keyboard, and a screen reader announces each step', async () => {
   const [from, to] = [await handleOf('okay'), await handleOf('Kind regards')]
   await from.hover()
   await user.page.mouse.down()
@@ -82,13 +82,13 @@ test('they are put in order by mouse, and by keyboard alone, which a screen read
   await expect.poll(spoken).toBe('Picked up: okay, 1 of 4')
   await press('Escape')
   await expect.poll(spoken).toBe('Move cancelled')
-  // As quickly as on a busy computer, where they come all at once.
+  // Presses all keys at once, as they arrive on a busy computer.
   await user.desktop.press('space', 'Down', 'Down', 'space')
   await expect.poll(spoken).toBe('Dropped: 3 of 4')
   await showsRows(['Kind regards', '12 Harbour Street', 'okay', '重要通知：九点开会'])
 })
 
-test('a group is made, named anew and opened by keyboard alone', async () => {
+test('a group of phrases can be created, renamed and opened by keyboard alone', async () => {
   await click('New group')
   await user.page.waitForSelector('.phrases-group-bar input:focus')
   await user.page.keyboard.type('Work')
@@ -110,7 +110,7 @@ test('a group is made, named anew and opened by keyboard alone', async () => {
   await click('All 4')
 })
 
-test('a click beside the editor costs no word, and a deleted phrase comes back to its place', async () => {
+test('a click beside the phrase editor loses no text, and a deleted phrase can be restored to its place', async () => {
   const text = () => user.page.$eval('textarea', ({ value }) => value)
   await click('New phrase')
   await write('half a thou')
@@ -140,7 +140,7 @@ test('a click beside the editor costs no word, and a deleted phrase comes back t
   await showsRows(before)
 })
 
-test('whoever thinks better of deleting phrases has them still selected', async () => {
+test('cancelling the deletion of phrases keeps them selected', async () => {
   await user.page.locator('.phrases .list-screen__header [aria-haspopup=menu]').click()
   await user.page.locator('::-p-aria([name="Select multiple"][role="menuitem"])').click()
   await user.page.locator('::-p-aria([name="Select all"][role="checkbox"])').click()
@@ -153,7 +153,7 @@ test('whoever thinks better of deleting phrases has them still selected', async 
   await user.page.locator('.phrases-filters').wait()
 })
 
-test('without a network they wait, and go up once it is back', async () => {
+test('phrases that were changed without a network are synced once it is back', async () => {
   await showsFooter('Synced')
   await user.backend.fail({ path: '/v1/phrases', cut: true, times: 1000 })
   await user.page.locator('.phrase-row [aria-label="More actions"]').click()
@@ -169,7 +169,7 @@ test('without a network they wait, and go up once it is back', async () => {
   await showsRows(['Kind regards', '12 Harbour Street', 'okay', '重要通知：九点开会'])
 })
 
-test('unsaved lines survive a quit and the end of the sign-in, and no other account sees them', async () => {
+test('unsaved phrases survive a quit and a sign-out, and no other account sees them', async () => {
   const batchAdd = async () => {
     await click('Phrases')
     await click('Batch add')
@@ -203,7 +203,7 @@ test('unsaved lines survive a quit and the end of the sign-in, and no other acco
   await showsRows(['Kind regards', '12 Harbour Street', 'okay', '重要通知：九点开会'])
 })
 
-test('a phrase that another computer deletes while it is edited comes back with the new words', async () => {
+test('saving a phrase that another computer has deleted in the meantime restores it with the new text', async () => {
   await user.page.locator('.phrase-row ::-p-text(okay)').click()
   await typeOver(user.page, 'textarea', 'okay then')
   await user.page.evaluate(id => nuv.phrasesDelete([id]), (await readPhrase('okay')).id)
@@ -212,7 +212,7 @@ test('a phrase that another computer deletes while it is edited comes back with 
   await showsRows(['Kind regards', 'okay then', '12 Harbour Street', '重要通知：九点开会'])
 })
 
-test('words that were left in the editor come back, and leave the phrase as pinned as it is by then', async () => {
+test('unsaved text of a phrase comes back in its editor, and saving it keeps a pin that was set meanwhile', async () => {
   const open = () => user.page.locator('.phrase-row ::-p-text(12 Harbour Street)').click()
   await open()
   await write(', London')
@@ -226,7 +226,7 @@ test('words that were left in the editor come back, and leave the phrase as pinn
   expect(await readPhrase('12 Harbour Street, London')).toMatchObject({ isPinned: true })
 })
 
-test('what finds no room among the phrases stays in the editor', async () => {
+test('phrases beyond the limit of the account stay in the editor', async () => {
   await user.page.evaluate(async () => {
     await nuv.phrasesBatchCreate({
       items: Array.from({ length: 5000 }, (_, index) => ({ text: `${index}` })),

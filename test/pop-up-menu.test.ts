@@ -5,7 +5,7 @@ import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { TestShell } from './support/test-shell'
 
 const WHITE = '#FFFFFF'
-/** Within the menu's edge, where nothing else is drawn. */
+/** Where the menu opens. `isMenuSeen` looks at a point inside its edge, where nothing else is drawn. */
 const PLACE = { x: 300, y: 200 }
 const isMenuSeen = async () => (await screen.colorAt(PLACE.x + 80, PLACE.y + 3)) === WHITE
 
@@ -60,14 +60,14 @@ test.each([
   expect(chosen).toEqual(expected)
 })
 
-test('a click chooses, but not what is disabled', async () => {
+test('a click chooses a menu item, but not a disabled one', async () => {
   await screen.click(PLACE.x + 40, PLACE.y + 18)
   await screen.click(PLACE.x + 40, PLACE.y + 46)
   await expectClosed()
   expect(chosen).toEqual(['Reload'])
 })
 
-test('a click beside the menu closes it, wherever it lands', async () => {
+test('a click anywhere beside the menu closes it', async () => {
   await screen.click(1200, 700)
   await expectClosed()
   expect(chosen).toEqual([])

@@ -15,7 +15,7 @@ import { waitUntil } from '../platform/virtual-desktop/wait-until'
 
 const run = promisify(execFile)
 const DICTATION_KEY = 'ctrl+shift+space'
-/** The first release on a computer compiles the database. */
+/** Longest time to make a release. The first one on a computer also has to compile the database. */
 const LONGEST_RELEASE_MS = 1_200_000
 const { publicKey, privateKey } = generateKeyPairSync('ed25519', {
   publicKeyEncoding: { format: 'der', type: 'spki' },
@@ -44,8 +44,8 @@ afterAll(async () => {
   await rm(folder, { recursive: true, force: true })
 })
 
-test('what the package holds takes a dictation, with a back end and a speech model of its own', async () => {
-  // What a session sets for its user's own programs is none of its business.
+test('the application in the package takes a dictation with its own back end and speech model', async () => {
+  // An option that a session sets for other Node programs must not affect the application.
   const environment = { NODE_OPTIONS: '--require=/nowhere.js' }
   const application = await RunningApplication.start(desktop, { program, environment })
   const page = await application.page()
@@ -65,11 +65,12 @@ test('what the package holds takes a dictation, with a back end and a speech mod
   await application.quit()
 })
 
-test('an older version, on another Node, hands over to the signed update', async () => {
+test('an older version, on another Node, starts the signed update in its place', async () => {
   const installed = path.join(folder, 'usr/lib/nuvra')
   const manifest = JSON.parse(await readFile(path.join(installed, 'package.json'), 'utf8'))
   await writeFile(path.join(installed, 'package.json'), JSON.stringify({ ...manifest, version: '0.9.0' }))
-  // The back end of the last test may still be putting its data away on it.
+  // Delete Node instead of overwriting it: the back end of the last test may still run on it to save its
+  // data.
   await rm(path.join(installed, 'node'))
   await symlink(process.execPath, path.join(installed, 'node'))
 

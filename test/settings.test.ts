@@ -22,7 +22,7 @@ async function openSettings(): Promise<void> {
   })
 }
 
-/** Presses the key for a hotkey as soon as the settings listen to it. Settles when they are done with it. */
+/** Records a key for a hotkey in the settings. Resolves when the recording is over. */
 async function record(hotkey: string, key: string): Promise<void> {
   await user.page.locator(`[role=button][aria-label^="${hotkey}:"]`).click()
   await user.page.locator('[role=button][aria-pressed=true]').wait()
@@ -30,7 +30,7 @@ async function record(hotkey: string, key: string): Promise<void> {
   await user.page.waitForFunction(() => document.activeElement === document.body)
 }
 
-test('theme, language and keys are kept; a key that another hotkey has is refused with the reason', async () => {
+test('theme, language and hotkeys are saved, and a key that another hotkey uses is refused with the reason', async () => {
   await openSettings()
   await user.desktop.press('Up')
   await see('Version details, links, and support.')
@@ -45,7 +45,7 @@ test('theme, language and keys are kept; a key that another hotkey has is refuse
   await click('Appearance')
   await click('Dark')
   await click('General')
-  // What was refused is still told, above this control.
+  // The messages about refused keys still cover the next control, so wait until they are gone.
   await user.page.waitForFunction(() => !document.querySelector('.toasts')?.textContent)
   expect(existsSync(loginItem())).toBe(false)
   await click('Launch at login')
@@ -55,7 +55,7 @@ test('theme, language and keys are kept; a key that another hotkey has is refuse
   await see('全局快捷键')
 
   await user.application.quit()
-  // The user's desktop has a list of what starts at login, too.
+  // Users can also delete the login item outside the application, in the settings of their desktop.
   rmSync(loginItem())
   await user.startAgain()
   await openSettings()
@@ -71,14 +71,14 @@ test('theme, language and keys are kept; a key that another hotkey has is refuse
   })
 })
 
-test('the pictures of the keys rest while the user works elsewhere', async () => {
+test('the animated pictures of keys pause while another window has the focus', async () => {
   await user.page.locator('.sci:not(.sci--paused)').wait()
   await user.editor.focus()
   await user.page.locator('.sci--paused').wait()
   await openSettings()
 })
 
-test('without a mouse hotkeys are cleared and licences read to their end; screen readers tell what a button is for', async () => {
+test('by keyboard alone, hotkeys can be cleared and licences read, and screen readers describe each button', async () => {
   const { page, desktop } = user
   await page.focus('[aria-label^="存为笔记:"]')
   await desktop.press('Delete')
@@ -100,7 +100,7 @@ test('without a mouse hotkeys are cleared and licences read to their end; screen
   await page.locator('#settings-tab-general').click()
 })
 
-test('a key that was just recorded dictates at once, with the window closed', async () => {
+test('a key that was just recorded starts a dictation at once, even with the window closed', async () => {
   const { desktop, editor } = user
   await record('语音输入', 'F9')
   await desktop.press('alt+F4')

@@ -21,10 +21,10 @@ afterAll(async () => {
 const start = () =>
   RunningApplication.start(desktop, { environment: { NUV_BACKEND_PORT: String(backend.port) } })
 
-/** As the window manager has it. */
+/** Returns the icon of a window as the window manager knows it. */
 const iconOf = ({ id }: { id: number }) => desktop.run('xprop', '-id', String(id), '_NET_WM_ICON')
 
-test('a new user passes the safety check of a service that has one, is told the key, stays signed in without a network, and hears of a sign-out elsewhere', async () => {
+test('a new user passes the safety check, stays signed in without a network, and learns of a sign-out from another device', async () => {
   const credentials = { email: 'ada@example.com', password: PASSWORD }
   const first = await start()
   const page = await first.page()

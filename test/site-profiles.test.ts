@@ -14,7 +14,7 @@ let shell: TestShell
 let stage: AppWindow
 let server: Server
 let userData: string
-/** One server, which browsers take for two sites. */
+/** Two addresses of the same server, which browsers treat as two sites. */
 let site = ''
 let otherSite = ''
 const asked: string[] = []
@@ -75,12 +75,12 @@ async function start(): Promise<void> {
 interface Visit {
   page: WebPage
   view: View
-  /** What the server was asked for. */
+  /** The requests that the server has received. */
   requests: string[]
   close(): void
 }
 
-/** Shows a page of the site in a part of a window. */
+/** Loads a page of the test site into a part of the window. */
 async function visit(address: string, name?: string): Promise<Visit> {
   const before = asked.length
   const profile = name ? shell.desktop.profiles.open(name) : undefined
@@ -90,7 +90,7 @@ async function visit(address: string, name?: string): Promise<Visit> {
   return { page: view.page, view, requests, close: () => view.close() }
 }
 
-test('who signs in to a site in one profile is signed in nowhere else, and still is after a new start', async () => {
+test('a sign-in to a site counts only in its profile, and lasts after a restart', async () => {
   await visit('/sign-in', 'one')
   await shell.stop()
   await start()
@@ -108,11 +108,11 @@ test('who signs in to a site in one profile is signed in nowhere else, and still
   await profile.clear()
   const next = await visit('/', 'one')
   expect(next.requests).toEqual(['/'])
-  // There is no way back to an empty page.
+  // The history of the page doesn't lead back to an empty page.
   await expect.poll(() => next.page.run('history.length')).toBe(1)
 })
 
-test('whoever follows a link to another site finds the way back', async () => {
+test('after links to other sites, the user can always go back', async () => {
   const { page } = await visit('/', 'one')
   const ways: boolean[] = []
   page.onNavigated(() => ways.push(page.canGoBack()))
@@ -120,7 +120,7 @@ test('whoever follows a link to another site finds the way back', async () => {
   expect(ways).toEqual([true, true, true, true])
 })
 
-test('a form that asks for a new window is answered in the place of its page', async () => {
+test('a form that asks for a new window loads its result in the same page', async () => {
   const { page } = await visit('/')
   await page.run(`
     document.body.innerHTML = '<form action="/found" method="post" target="_blank"><button>Search</button></form>'
@@ -128,7 +128,7 @@ test('a form that asks for a new window is answered in the place of its page', a
   await expect.poll(() => page.url()).toBe(`${site}/found`)
 })
 
-/** A frame may take its time to be there. */
+/** Clicks into the site until the click has had its effect, since a frame may take a while to load. */
 async function clickUntil(view: View, isDone: () => boolean): Promise<void> {
   stage.show()
   const { x, y } = await waitUntil('the site is shown', () => view.screenBounds())
@@ -138,7 +138,7 @@ async function clickUntil(view: View, isDone: () => boolean): Promise<void> {
   })
 }
 
-test('a site neither opens nor closes a window by itself', async () => {
+test('a site can neither open nor close a window by itself', async () => {
   const { page } = await visit('/', 'one')
   const wishes: string[] = []
   page.onWindowWanted(url => wishes.push(url))
@@ -147,18 +147,18 @@ test('a site neither opens nor closes a window by itself', async () => {
   await expect.poll(() => asked).toContain('/tried')
   await page.drawn()
   expect([wishes, page.isDestroyed()]).toEqual([[], false])
-  // Nor does it take a script of the application's for a click.
+  // A script that the application runs in the page doesn't count as a click, either.
   expect(await page.run('navigator.userActivation.hasBeenActive')).toBe(false)
 })
 
-test('a site that a clicked advert closes does not go unnoticed', async () => {
+test('the application learns that a clicked advert has closed its page', async () => {
   const { view } = await visit('/with-closing', 'one')
   let isClosed = false
   view.page.onClosed(() => (isClosed = true))
   await clickUntil(view, () => isClosed)
 })
 
-test('a window in which its user signs in, also by a frame of another site, stands above the page and goes with it', async () => {
+test('a sign-in window, even from a frame of another site, stays above its page and closes with it', async () => {
   const { view } = await visit('/with-account', 'one')
   const popUps: AppWindow[] = []
   view.page.onPopUp(window => popUps.push(window))
@@ -170,8 +170,9 @@ test('a window in which its user signs in, also by a frame of another site, stan
   expect(popUp.isDestroyed()).toBe(true)
 })
 
-test('each file that its user takes from a site is told with its place, and a site that brings them by itself is stopped', async () => {
-  // The browser speaks for the profile that was opened last more readily than for others.
+test('each download that the user starts is reported with its path, and a site that starts many by itself is stopped', async () => {
+  // Chromium tends to report downloads only to the profile that was opened last, so open another one after
+  // this.
   const { view } = await visit('/files', 'one')
   const later = await visit('/', 'two')
   later.close()
@@ -191,7 +192,7 @@ test('each file that its user takes from a site is told with its place, and a si
   await clickUntil(view, () => files.length > count)
 })
 
-test('a site gets no permission, and nobody is asked for one', async () => {
+test('a site gets no permissions, and the user isn’t asked for any', async () => {
   const { page } = await visit('/', 'one')
   const states = await page.run(`Promise.all(
     ['camera', 'microphone', 'notifications', 'geolocation', 'clipboard-read'].map(
@@ -204,7 +205,7 @@ test('a site gets no permission, and nobody is asked for one', async () => {
   )
 })
 
-test('requests are filtered in all frames, those of other sites too', async () => {
+test('requests are filtered in all frames, including those of other sites', async () => {
   const profile = shell.desktop.profiles.open('filtered')
   const { page } = await visit('/', 'filtered')
   const wanted: WebRequest[] = []
@@ -237,7 +238,7 @@ test('requests are filtered in all frames, those of other sites too', async () =
   expect(asked).toContain('/advert.js')
 })
 
-test('a frame script runs in all frames, open ones too, and asks the application', async () => {
+test('a frame script runs in all frames, also in those already loaded, and can ask the application', async () => {
   await writeFile(
     path.join(shell.folder, 'bridge/marker.js'),
     `askShell({ title: document.title, isEarly: !document.body }).then(answer => { document.title = answer })`,

@@ -10,7 +10,10 @@ const SIGNED_OUT = '#AAAAAA'
 const PROVIDER_AT_FIRST = '#AA0000'
 const PROVIDER = '#0000AA'
 
-/** As sites do it: the empty window first, since it has to come with the click. */
+/**
+ * Opens an empty sign-in window first and loads the provider into it later, as real sites do: browsers allow
+ * a new window only at the moment of the click.
+ */
 const SITE = `<!doctype html><title>Site</title>
 <body style="margin: 0; background: ${SIGNED_IN}">
 <script>
@@ -30,7 +33,10 @@ const SITE = `<!doctype html><title>Site</title>
   }
 </script>`
 
-/** It would ask before it is left half filled in. */
+/**
+ * The first page of the account provider. It asks for confirmation when it is left, like a form that is half
+ * filled in.
+ */
 const PROVIDER_FORM = `<!doctype html><title>Account</title>
 <body style="margin: 0; background: ${PROVIDER_AT_FIRST}">
 <script>onbeforeunload = event => event.preventDefault()</script>
@@ -83,7 +89,7 @@ const isSeen = (color: string) =>
   waitUntil(`${color} is in the middle`, async () => (await colorInTheMiddle()) === color, PATIENCE)
 const colorInTheMiddle = () => user.desktop.colorAt(MIDDLE.x, MIDDLE.y)
 
-test('who signs in to a site by a window of its own stays signed in, also when the application starts anew', async () => {
+test('a sign-in to a site through a separate window lasts, even after a restart of the application', async () => {
   await search('first')
   await isSeen(SIGNED_OUT)
   await user.desktop.click(MIDDLE.x, MIDDLE.y)

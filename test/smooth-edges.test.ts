@@ -27,7 +27,7 @@ async function openOverlay(): Promise<AppWindow> {
   return overlay
 }
 
-/** Its upper edge rises along this corner. */
+/** Whether the rounded corner of the overlay is smooth, which shows in mixed colours along its edge. */
 async function hasSmoothCorner(): Promise<boolean> {
   const ground = await screen.colorAt(90, 90)
   const line = await Promise.all(
@@ -37,7 +37,7 @@ async function hasSmoothCorner(): Promise<boolean> {
   return line.some(color => color !== ground && color !== GREEN)
 }
 
-test('overlays have smooth edges as long as somebody draws the screen who can show them', async () => {
+test('overlays have smooth edges as long as a compositor is running', async () => {
   const early = await openOverlay()
   expect(await hasSmoothCorner()).toBe(false)
 

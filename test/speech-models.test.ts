@@ -10,7 +10,10 @@ import { speakInTones, TONE_SAMPLE_RATE } from '../platform/speech/tones'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { DictatingUser } from './support/dictating-user'
 
-/** With a model it understands tones. */
+/**
+ * Creates a back end whose speech model has to be downloaded first. With the model, it understands speech in
+ * tones.
+ */
 async function startComputer() {
   const host = await ModelHost.start()
   const dataFolder = await mkdtemp(path.join(tmpdir(), 'speech-models-'))
@@ -27,7 +30,7 @@ async function startComputer() {
   return { host, dataFolder, backend: { recognisers, speechModels } }
 }
 
-test('the model of the system’s language comes by itself; who speaks before that has their text later, by the next start too', async () => {
+test('the speech model is downloaded by itself, and an earlier dictation gets its text later, even after a restart', async () => {
   const { host, dataFolder, backend } = await startComputer()
   host.answer = host.handOutUpTo(Math.ceil(host.archive.length / 2))
   const user = await DictatingUser.start({ backend })

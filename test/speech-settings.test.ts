@@ -21,11 +21,11 @@ async function choose(select: string, option: string) {
 const chosen = (select: string) =>
   user.page.$eval(`[aria-label="${select}"] .nuv-select__value`, value => value.textContent)
 
-/** How many programs listen to a microphone. */
+/** Number of programs that record from a microphone. */
 const listeners = async () =>
   (await user.desktop.run('pactl', 'list', 'short', 'source-outputs')).split('\n').length
 
-/** The tallest bar of the meter. */
+/** Height of the tallest bar in the meter. */
 const loudness = () =>
   user.page.$$eval('.mic-meter rect', bars => Math.max(0, ...bars.map(bar => bar.height.baseVal.value)))
 
@@ -43,7 +43,7 @@ test('the microphone test shows what the microphone hears, and ends when the use
   await user.page.locator('::-p-text(Highest peak)').wait()
 })
 
-test('what is set counts for the next dictation', async () => {
+test('changed speech settings apply to the next dictation', async () => {
   await user.page.locator('::-p-text(No punctuation)').click()
   await choose('Translation language', 'French')
   await expect
@@ -63,7 +63,7 @@ test('what is set counts for the next dictation', async () => {
   await model.close()
 })
 
-test('in an application that was picked from the list a dictation is sent off, or its keys rest', async () => {
+test('in applications that the user has picked, dictations are sent at once, or hotkeys are off', async () => {
   const [silent, sending] = await user.page.$$('.app-picker input')
   const pickEditor = async (field: typeof silent) => {
     await field!.click()
@@ -90,12 +90,12 @@ test('in an application that was picked from the list a dictation is sent off, o
   await user.page.locator('.app-list ::-p-aria(Delete)').click()
   await expect.poll(async () => (await user.snapshot()).settings.silentMode.apps).toHaveLength(0)
   await user.editor.focus()
-  // Had the key been heard before, this one would end what that began.
+  // If the application had reacted to the earlier key press, this one would end that dictation.
   await user.beginToSpeak('see you there')
   await user.finish()
 })
 
-test('when the chosen microphone is unplugged, the system’s default serves', async () => {
+test('when the chosen microphone is unplugged, the system’s default takes its place', async () => {
   const headset = await user.desktop.run(
     ...['pactl', 'load-module', 'module-remap-source', 'source_name=headset', 'master=mouth.monitor'],
     'source_properties=device.description=Headset',
@@ -104,7 +104,7 @@ test('when the chosen microphone is unplugged, the system’s default serves', a
   await click('Test microphone')
   await expect.poll(loudness).toBe(3)
   await click('Stop test')
-  // The speech session that then stands ready was made for the headset.
+  // The speech session that is then prepared for the next dictation belongs to the headset.
   await user.editor.focus()
   await user.desktop.press('ctrl+a', 'Delete')
   await user.beginToSpeak('with the headset')

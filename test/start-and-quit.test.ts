@@ -19,7 +19,7 @@ async function quitAndStartAgain(): Promise<void> {
 const readSettings = async () =>
   (await application.page()).evaluate(async () => (await nuv.getSnapshot()).settings)
 
-test('the main window comes up also when the browser was quicker than a busy application', async () => {
+test('the main window opens even when Chromium was ready before the busy application', async () => {
   const { process } = launchApplication(desktop)
   const findBrowser = () => desktop.run('pgrep', '-P', String(process.pid), '-f', 'remote-debugging-pipe')
   await waitUntil('it starts the browser', findBrowser)
@@ -33,7 +33,7 @@ test('the main window comes up also when the browser was quicker than a busy app
   expect(await exited).toEqual([0, null])
 })
 
-test('the main window comes up, and what was chosen in the last moment before a quit is there at the next start', async () => {
+test('the main window opens, and settings that were changed just before a quit are kept', async () => {
   application = await RunningApplication.start(desktop)
   await waitUntil('the main window is on the screen', async () =>
     (await desktop.visibleWindows()).some(({ title }) => title === 'Nuvra'),
@@ -61,7 +61,7 @@ test('a page can save its drafts before the application quits', async () => {
   expect((await readSettings()).attachmentMaxMB).toBe(7)
 })
 
-test('who would lose what they have written is asked, whoever wants the application to end', async () => {
+test('before unsaved text is lost, the user is asked, however the application is ended', async () => {
   await (await application.page()).evaluate(() => nuv.onSaveDrafts(() => nuv.notifyDraftsSaved(false)))
   const isAsked = async () => (await desktop.focusedWindow()).title.endsWith(' Nuvra')
   const isInWindow = async () => (await desktop.focusedWindow()).title === 'Nuvra'
@@ -79,7 +79,7 @@ test('who would lose what they have written is asked, whoever wants the applicat
   application = await RunningApplication.start(desktop)
 })
 
-test('a second start brings the window of the first to the front and ends, and Ctrl+Q there ends the first', async () => {
+test('a second start focuses the window of the first one and exits, and Ctrl+Q ends the first one', async () => {
   const editor = await desktop.openEditor()
   expect(await editor.hasFocus()).toBe(true)
   const [code] = await once(launchApplication(desktop).process, 'exit')

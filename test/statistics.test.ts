@@ -24,7 +24,7 @@ const figures = () =>
 const daysOnScreen = () =>
   user.page.$$eval('[role=grid] [data-date]', days => days.map(day => day.getAttribute('data-date')!).sort())
 
-/** Thirty dictations of the last ten days, but for yesterday. */
+/** Adds thirty dictations on ten recent days, but none yesterday. */
 async function haveDictated() {
   const dictations = Array.from({ length: 30 }, (_, index) => ({
     at: Date.now() - [0, 2, 3, 4, 5, 6, 7, 8, 9, 10][index % 10]! * DAY_MS,
@@ -34,7 +34,7 @@ async function haveDictated() {
   await call(user.backend, 'POST', '/__test/dictations', { email: 'ada@example.com', dictations })
 }
 
-test('a year of dictation is told to the word, and grows with the next one', async () => {
+test('the statistics count every dictated word, and include the next dictation at once', async () => {
   await haveDictated()
   await click('Usage stats')
   await expect
@@ -49,7 +49,7 @@ test('a year of dictation is told to the word, and grows with the next one', asy
   expect(today).toContainEqual(expect.stringMatching(/^\w+ \d+, \d+ · 64 words · 4 dictations · \d+ sec$/))
 })
 
-test('the heat map goes back by weeks to the first day', async () => {
+test('the heat map can go back week by week to the first day', async () => {
   const newest = (await daysOnScreen())[0]!
   await click('Earlier')
   await expect
@@ -63,7 +63,7 @@ test('the heat map goes back by weeks to the first day', async () => {
   await user.page.locator('::-p-aria([name="Earlier"][role="button"][disabled])').wait()
 })
 
-test('the card lies on the clipboard and in a file', async () => {
+test('the statistics can be copied as a picture and saved to a file', async () => {
   await choose('Copy as picture')
   await user.page.locator('::-p-text(Picture copied)').wait()
   const copied = await user.desktop.run('sh', '-c', 'xclip -selection clipboard -t image/png -o | base64')

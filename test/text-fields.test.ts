@@ -26,7 +26,7 @@ afterAll(async () => {
 const inPage = (script: string) => shell.run(window.page, script)
 const text = () => inPage(`document.querySelector('textarea').value`)
 
-/** By the right button and the keyboard. */
+/** Opens the context menu of the text field by the right mouse button, and chooses an item by keyboard. */
 async function chooseInField(...keys: string[]): Promise<void> {
   await screen.movePointer(130, 75)
   await screen.run('xdotool', 'click', '3')
@@ -37,8 +37,8 @@ async function chooseInField(...keys: string[]): Promise<void> {
   await waitUntil('the window has them again', () => window.isFocused())
 }
 
-test('a field offers what any field does', async () => {
-  // Nothing is selected, so the way from the end is the same as that from the start.
+test('the context menu of a text field can select all, cut and paste', async () => {
+  // Up chooses the last item, "Select all". Down chooses "Cut" where text is selected, and otherwise "Paste".
   await chooseInField('Up')
   await waitUntil('all is selected', async () => (await inPage('String(getSelection())')) === 'some words')
   await chooseInField('Down')
@@ -47,8 +47,8 @@ test('a field offers what any field does', async () => {
   await expect.poll(text).toBe('some words')
 })
 
-test('words are found by the search of the browser, which leaves them selected', async () => {
-  // The search may miss the first letters while it opens.
+test('the search of the browser finds words and leaves them selected', async () => {
+  // The search bar may miss the first letters while it opens, so try repeatedly.
   await waitUntil('it is found', async () => {
     await screen.press('ctrl+f')
     await waitUntil('the search has the keys', async () => !(await inPage('document.hasFocus()')))

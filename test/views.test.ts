@@ -20,17 +20,17 @@ afterAll(async () => {
   await screen.stop()
 })
 
-/** A window as large as the screen, in which several pages stand. */
+/** Opens a window as large as the screen, to which the tests add several pages. */
 async function openStage(): Promise<AppWindow> {
   const stage = await shell.open({ x: 0, y: 0, width: 1280, height: 800, frame: false })
-  // A page without any content is seen only after some patience.
+  // Chromium shows a page without any content only after a long delay.
   await shell.run(stage.page, `document.body.append('a stage')`)
   stage.show()
   await waitUntil('the window has the focus', () => stage.isFocused())
   return stage
 }
 
-/** A coloured page with a field at its top. */
+/** Adds a page to the window, with a background colour and a text field at its top. */
 async function openView(stage: AppWindow, bounds: Rectangle, color: string): Promise<View> {
   const view = stage.addView({ bounds, page: { bridge: 'test' } })
   await view.page.loadUrl(URL)
@@ -51,7 +51,7 @@ async function paint(view: View, color: string): Promise<void> {
 const isColor = (x: number, y: number, color: string) => async () => (await screen.colorAt(x, y)) === color
 const written = (view: View) => shell.run(view.page, 'field.value')
 
-test('the keys go to the view that its user clicked, wherever the pointer rests, and come back with the window', async () => {
+test('keys go to the view that the user has clicked, wherever the pointer is, even after switching windows', async () => {
   const stage = await openStage()
   const left = await openView(stage, LEFT, '#000080')
   const right = await openView(stage, RIGHT, '#800000')
@@ -59,7 +59,7 @@ test('the keys go to the view that its user clicked, wherever the pointer rests,
   await screen.click(120, 110)
   await waitUntil('the left page has the focus', () => shell.run(left.page, 'document.hasFocus()'))
   await screen.movePointer(620, 110)
-  // Otherwise Alt+Tab and Alt+F4 would do nothing.
+  // The window itself has to stay active: otherwise Alt+Tab and Alt+F4 would do nothing.
   const handle = Buffer.from(stage.nativeHandle()).readUInt32LE().toString(16)
   expect(await screen.run('xprop', '-root', '_NET_ACTIVE_WINDOW')).toContain(`0x${handle}`)
   await screen.type('one')
@@ -79,9 +79,9 @@ test('the keys go to the view that its user clicked, wherever the pointer rests,
   stage.destroy()
 })
 
-test('the page of a window is as large as the window, also in one that opens while the browser starts', async () => {
+test('the page of a window fills the window, even when it opens while Chromium is starting', async () => {
   const display = screen.environment.DISPLAY
-  // The browser doesn't fail each time.
+  // Chromium fails only sometimes, so start it several times.
   const shells = await Promise.all([1, 2, 3, 4].map(() => TestShell.start({ display })))
   const sizes = shells.map(async shell => {
     const { page } = await shell.open({ width: 1000, height: 600, frame: false, show: true })
@@ -91,7 +91,7 @@ test('the page of a window is as large as the window, also in one that opens whi
   await Promise.all(sizes)
 })
 
-test('a window manager that lets go of a window late leaves views and overlays in their places', async () => {
+test('views and overlays return to their places when the window manager moves them late', async () => {
   const display = await X11Connection.open(screen.environment.DISPLAY)
   const stage = await openStage()
   const view = await openView(stage, LEFT, '#000080')
@@ -120,7 +120,7 @@ test('a window manager that lets go of a window late leaves views and overlays i
   display.close()
 })
 
-test('what a page shows on the full screen fills its view, until its user presses Escape', async () => {
+test('a full-screen element fills only the view of its page, until the user presses Escape', async () => {
   const stage = await openStage()
   const view = await openView(stage, LEFT, '#000080')
   await shell.run(view.page, `field.onclick = () => field.requestFullscreen(); 0`)
@@ -132,7 +132,7 @@ test('what a page shows on the full screen fills its view, until its user presse
   stage.destroy()
 })
 
-test('a site asks its user for a text, and they see the page that it is about', async () => {
+test('while a site asks the user for a text, its page stays visible', async () => {
   const stage = await openStage()
   const site = stage.addView({ bounds: { ...LEFT, width: 200 }, page: {} })
   await site.page.loadUrl(URL)
@@ -149,7 +149,7 @@ test('a site asks its user for a text, and they see the page that it is about', 
   stage.destroy()
 })
 
-test('a site whose user writes elsewhere waits with its question until they are back', async () => {
+test('a site can’t show its question while the user is typing in another window', async () => {
   const stage = await openStage()
   const site = stage.addView({ bounds: LEFT, page: {} })
   await site.page.loadUrl(URL)
@@ -167,7 +167,7 @@ test('a site whose user writes elsewhere waits with its question until they are 
   stage.destroy()
 })
 
-test('the dialog for the files of a site stays above the window until its user closes it', async () => {
+test('the file dialog of a site stays above the window until the user closes it', async () => {
   const stage = await openStage()
   const site = stage.addView({ bounds: LEFT, page: {} })
   await site.page.loadUrl(URL)
@@ -175,7 +175,7 @@ test('the dialog for the files of a site stays above the window until its user c
     document.body.innerHTML = '<input type="file" style="width: 100%; height: 100px">'
     document.querySelector('input').oncancel = () => (document.title = 'No file')`)
   await waitUntil('the site is seen', isColor(110, 390, '#008000'))
-  // A click that comes before the site listens is made again.
+  // A click that comes before the site listens has no effect, so click repeatedly.
   await waitUntil('the dialog opens', async () => {
     await screen.click(110, 110)
     return waitUntil('it has the keys', () => !stage.isFocused(), { timeout: 5000 })
@@ -189,7 +189,7 @@ test('the dialog for the files of a site stays above the window until its user c
   stage.destroy()
 })
 
-test('a site with the print dialog open does not count as one that hangs', async () => {
+test('a site with an open print dialog doesn’t count as hanging', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
   const stage = await openStage()
   const site = stage.addView({ bounds: LEFT, page: {} })
@@ -206,7 +206,7 @@ test('a site with the print dialog open does not count as one that hangs', async
   stage.destroy()
 })
 
-test('a site that changes its title without end tells few of its titles, and the last one', async () => {
+test('a site that keeps changing its title reports only a few of the titles, and the last one', async () => {
   const stage = await openStage()
   const site = stage.addView({ bounds: LEFT, page: {} })
   await site.page.loadUrl(URL)
@@ -220,7 +220,7 @@ test('a site that changes its title without end tells few of its titles, and the
   stage.destroy()
 })
 
-test('clicks beside the outline of a view reach what lies below', async () => {
+test('clicks outside the shape of a view reach the page below', async () => {
   const stage = await openStage()
   const view = await openView(stage, LEFT, '#000080')
   await shell.run(stage.page, `globalThis.clicks = 0; addEventListener('click', () => clicks++); 0`)
@@ -228,7 +228,7 @@ test('clicks beside the outline of a view reach what lies below', async () => {
   await waitUntil('the corner is round', isColor(101, 101, '#008000'))
   await screen.click(101, 101)
   view.setShape([{ x: 0, y: 0, width: 400, height: 40 }])
-  // Whatever its size, it keeps its outline.
+  // The view keeps its shape when its size changes.
   view.setBounds({ ...LEFT, height: 320 })
   await waitUntil('the view is cut', isColor(300, 300, '#008000'))
   await screen.click(300, 300)
@@ -236,7 +236,7 @@ test('clicks beside the outline of a view reach what lies below', async () => {
   stage.destroy()
 })
 
-test('a click beside the outline of an overlay gives the focus to the window below', async () => {
+test('a click outside the shape of an overlay focuses the window below', async () => {
   const editor = await screen.openEditor()
   await screen.run('xdotool', 'windowmove', String(editor.windowId), '600', '300')
   const other = await screen.openEditor()
@@ -251,7 +251,7 @@ test('a click beside the outline of an overlay gives the focus to the window bel
   overlay.destroy()
 })
 
-test('whoever closes the window from within a view goes on typing in the one below', async () => {
+test('closing a window by a key in one of its views gives the focus to the window below', async () => {
   const editor = await screen.openEditor()
   const stage = await openStage()
   const view = await openView(stage, LEFT, '#000080')
@@ -262,7 +262,7 @@ test('whoever closes the window from within a view goes on typing in the one bel
   await waitUntil('the editor has the focus', () => editor.hasFocus())
 })
 
-test('the page of a view crashes alone, and shows its colour until it is loaded again', async () => {
+test('when the page of a view crashes, only that view turns to its background colour until it is loaded again', async () => {
   const stage = await openStage()
   const left = await openView(stage, LEFT, '#000080')
   const right = await openView(stage, RIGHT, '#800000')

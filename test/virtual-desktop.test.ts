@@ -11,7 +11,7 @@ beforeAll(async () => {
 })
 afterAll(() => desktop.stop())
 
-test('what is typed into the focused editor can be read back', async () => {
+test('text that is typed into the focused editor can be read back', async () => {
   const first = await desktop.openEditor('你好 – ')
   const second = await desktop.openEditor()
   expect(await second.hasFocus()).toBe(true)
@@ -27,7 +27,7 @@ test('what is typed into the focused editor can be read back', async () => {
   expect(await first.hasFocus()).toBe(true)
 })
 
-test('the microphone hears what is spoken, the speaker stays silent', async () => {
+test('the microphone records what is spoken, and the speaker stays silent', async () => {
   const microphone = await desktop.sound.record('microphone')
   const speaker = await desktop.sound.record('speaker')
   await desktop.sound.speak(tone({ hertz: 440, seconds: 0.3 }))
@@ -63,7 +63,7 @@ function tone({ hertz, seconds }: { hertz: number; seconds: number }): Samples {
   return { samples, sampleRate }
 }
 
-/** Length and pitch of what is not silence. */
+/** Returns the length and pitch of the part that isn't silent. */
 function listen({ samples, sampleRate }: Samples): { seconds: number; hertz: number } {
   const begin = samples.findIndex(isLoud)
   const sound = samples.subarray(begin, samples.findLastIndex(isLoud) + 1)

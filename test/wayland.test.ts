@@ -20,7 +20,7 @@ let model: Awaited<ReturnType<typeof startModelServer>>
 let application: RunningApplication
 let page: Page
 let file: string
-/** What the programs tell of it. */
+/** The focused element, as programs report it to the accessibility service. */
 let focus: AccessibleFocus | null = null
 
 beforeAll(async () => {
@@ -50,7 +50,7 @@ async function startApplication(): Promise<void> {
 
 const snapshot = () => page.evaluate(() => nuv.getSnapshot())
 
-/** A Wayland program, which no X11 program sees. */
+/** Opens a text editor as a Wayland program, whose window X11 programs can't see. */
 async function openEditor(): Promise<void> {
   const programs = await AccessibilityBus.open({ sessionBus: desktop.environment.DBUS_SESSION_BUS_ADDRESS })
   await programs.followFocus(current => {
@@ -82,7 +82,7 @@ async function dictate(words: string, lastKey = DICTATION_KEY): Promise<void> {
   await waitUntil('it is over', async () => !(await snapshot()).activeSession)
 }
 
-test('on a Wayland desktop its user is asked when they want to be, and dictates into its applications', async () => {
+test('on Wayland, permission is requested when the user wants that, and dictations reach other applications', async () => {
   const { portals } = desktop
   expect((await snapshot()).permissions).toMatchObject({ accessibility: 'unknown', isAskedByDesktop: true })
   expect(portals!.questions).toBe(0)
@@ -118,7 +118,7 @@ test('on a Wayland desktop its user is asked when they want to be, and dictates 
   await desktop.press('Enter')
   await expect.poll(() => readdir(desktop.folder)).toContain('My report.txt')
 
-  // Nobody waits for a program that hangs.
+  // A program that hangs must not hold up the dictation.
   process.kill(editor!.pid, 'SIGSTOP')
   await dictate('in the park').finally(() => process.kill(editor!.pid, 'SIGCONT'))
 
@@ -128,14 +128,14 @@ test('on a Wayland desktop its user is asked when they want to be, and dictates 
   expect(portals!.questions).toBe(questions)
 })
 
-test('the settings name a key that an input method consumes as soon as the user adds that', async () => {
+test('the settings warn of a hotkey that a newly added input method uses', async () => {
   await page.locator('::-p-aria([name="Settings"][role="button"])').click()
   await page.locator('#settings-tab-general').wait()
   desktop.portals!.addInputMethod('mozc-jp')
   await page.locator('::-p-text(Your input method uses Ctrl+Shift+Space)').wait()
 })
 
-test('another key brings one question, and who says no keeps the others', async () => {
+test('a new hotkey asks the user once for permission, and a refusal keeps the other hotkeys', async () => {
   const portals = desktop.portals!
   const { questions } = portals
   portals.saysYes = false

@@ -26,7 +26,7 @@ beforeAll(async () => {
   shell = await TestShell.start({ display: screen.environment.DISPLAY })
   await writeFile(
     path.join(shell.folder, 'renderer/index.html'),
-    // With a word in it: a window waits ten seconds for a page that shows nothing.
+    // The page contains a word, since a window waits ten seconds for a page that shows nothing.
     '<body><p style="background: red; height: 44px">Page',
   )
   await copyFile(path.join(shell.folder, 'bridge/test.js'), path.join(shell.folder, 'bridge/page-bridge.js'))
@@ -39,7 +39,7 @@ beforeAll(async () => {
 })
 afterAll(async () => {
   hideHud()
-  // Until then the HUD's window refuses to close.
+  // The HUD's window refuses to close unless the application is quitting.
   markAppQuitting('end of test')
   await shell?.stop()
   await screen.stop()
@@ -49,7 +49,7 @@ async function isHudSeen(): Promise<boolean> {
   return (await screen.colorAt(640, 705)) === '#FF0000'
 }
 
-/** Ends the page's process the hard way. */
+/** Crashes the process of the page. */
 async function crash(window: AppWindow): Promise<AppWindow> {
   const gone = new Promise(resolve => window.page.onGone(resolve))
   await window.loadUrl('chrome://crash').catch(() => {})
@@ -57,7 +57,7 @@ async function crash(window: AppWindow): Promise<AppWindow> {
   return window
 }
 
-test('the HUD appears above the editor, which goes on getting the keys', async () => {
+test('the HUD appears above the editor, which keeps the keyboard focus', async () => {
   mainState.activeSession = sampleSession()
   mainState.lastBroadcastedSnapshot = sampleSnapshot({ activeSession: mainState.activeSession })
   const typing = editor.type('still typing here')
@@ -68,7 +68,7 @@ test('the HUD appears above the editor, which goes on getting the keys', async (
   await editor.waitForText('still typing here')
 })
 
-test('a killed HUD page comes back three times, and again after a minute with the next dictation', async () => {
+test('a crashed HUD page is restored three times, and again after a minute with the next dictation', async () => {
   for (let round = 0; round < 3; round++) {
     const killed = await crash(mainState.hudWindow!)
     await waitUntil('another HUD is there', () => mainState.hudWindow !== killed && mainState.hudVisible)
@@ -87,7 +87,7 @@ test('a killed HUD page comes back three times, and again after a minute with th
   expect(await editor.hasFocus()).toBe(true)
 })
 
-test('the page of the main window is loaded again when its process has died', async () => {
+test('the page of the main window is loaded again when its process has crashed', async () => {
   await createMainWindow('light', 'unknown')
   const window = mainState.mainWindow!
   await waitUntil('the main window is shown', () => window.isVisible())

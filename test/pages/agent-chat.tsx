@@ -9,7 +9,7 @@ import { I18nProvider } from '../../src/renderer/base/i18n'
 import { AppProviders } from '../../src/renderer/shell/AppProviders'
 import { publishBridge, tell } from '../support/page-bridge'
 
-/** Answered by the test, which stands for the agent. */
+/** Sends a request to the test, which plays the main process. */
 declare function askMain(channel: string, ...args: unknown[]): Promise<{ value?: unknown; failure?: string }>
 
 publishBridge(async (channel, args) => {
@@ -61,14 +61,20 @@ const named = (name: string) =>
     control => control.ariaLabel === name || control.textContent === name,
   )!
 export const press = (name: string) => named(name).click()
-/** As the second half of a double click does on what comes in place of another one. */
+/**
+ * Presses a button as soon as it appears, like the second click of a double click that hits a newly shown
+ * button.
+ */
 export async function pressWhenItAppears(name: string): Promise<void> {
   while (!named(name)) await new Promise(requestAnimationFrame)
   press(name)
 }
-/** As a window does that was behind another one. */
+/** Simulates that the window gets the focus. */
 export const comeToFront = () => window.dispatchEvent(new FocusEvent('focus'))
-/** At the moment in which the field has appeared and has the focus. False when the key does nothing there. */
+/**
+ * Presses a key in a field as soon as the field has appeared and has the focus. Returns false when the page
+ * prevents the key's normal effect.
+ */
 export async function writeOnInto(selector: string, key: string): Promise<boolean> {
   const frame = () => new Promise(requestAnimationFrame)
   while (!document.querySelector(selector)) await frame()
@@ -78,19 +84,22 @@ export async function writeOnInto(selector: string, key: string): Promise<boolea
   return field.dispatchEvent(new KeyboardEvent('keydown', { key, bubbles: true, cancelable: true }))
 }
 export const isShown = (selector: string) => document.querySelector(selector)!.checkVisibility()
-/** How far the top of an element is below the top of what can be seen of the conversation. */
+/** Returns how many pixels the top of an element is below the top of the visible part of the conversation. */
 export function readPlace(selector: string): number {
   const top = (found: string) => document.querySelector(found)!.getBoundingClientRect().top
   return Math.round(top(selector) - top('.agent-chat__thread'))
 }
-/** Settles when the page has heard of it. */
+/** Scrolls the conversation. Resolves when the page has received the scroll event. */
 export async function scrollBy(distance: number): Promise<void> {
   const thread = document.querySelector('.agent-chat__thread')!
   const heard = new Promise(resolve => thread.addEventListener('scroll', resolve, { once: true }))
   thread.scrollTop += distance
   await heard
 }
-/** As somebody pulls at the edge of a window. Tells how much of the conversation is below what can be seen in the end. */
+/**
+ * Makes the chat smaller in steps, as when the user drags an edge of the window. Returns how many pixels of
+ * the conversation are hidden below the visible part in the end.
+ */
 export async function shrinkTo(width: number, height: number): Promise<number> {
   const nextFrame = () => new Promise(drawn => requestAnimationFrame(() => setTimeout(drawn)))
   for (const distance of [60, 40, 20, 0]) {
@@ -101,7 +110,7 @@ export async function shrinkTo(width: number, height: number): Promise<number> {
   const thread = document.querySelector('.agent-chat__thread')!
   return Math.round(thread.scrollHeight - thread.clientHeight - thread.scrollTop)
 }
-/** With the meta key. */
+/** Presses a key together with the meta key. */
 export function pressShortcut(key: string): void {
   window.dispatchEvent(new KeyboardEvent('keydown', { key, metaKey: true }))
 }

@@ -10,7 +10,7 @@ import { BridgeGate } from '../../src/renderer/base/BridgeGate'
 import { I18nProvider } from '../../src/renderer/base/i18n'
 import { AppProviders } from '../../src/renderer/shell/AppProviders'
 
-/** What the agent was asked to do. */
+/** Everything that the page has asked the agent to do. */
 const done: unknown[] = []
 export const readDone = () => done.splice(0)
 
@@ -78,7 +78,7 @@ createRoot(document.body.appendChild(document.createElement('div'))).render(
   </BridgeGate>,
 )
 
-/** As if the user had picked them. */
+/** Simulates that the user has chosen these files in the file dialog. */
 export function pick(...files: [name: string, content: string][]): void {
   const picked = new DataTransfer()
   for (const [name, content] of files) picked.items.add(new File([content], name))

@@ -8,7 +8,8 @@ import { SettingsProvider, useSettingsDraft } from '../../src/renderer/base/sett
 import { SnapshotGate } from '../../src/renderer/base/snapshots'
 import { AppProviders } from '../../src/renderer/shell/AppProviders'
 
-// In a window of the application, in place of what it shows: no entry leads to these screens yet.
+// Replaces the content of the main window with one of the agent's screens, since no menu entry leads to them
+// yet.
 const shown = document.querySelector<HTMLElement>('#root')!
 shown.hidden = true
 const element = document.createElement('div')

@@ -3,7 +3,7 @@ import AgentWindowRoot from '../../src/renderer/shell/roots/AgentWindowRoot'
 import '../../src/renderer/styles/base.css'
 import { publishBridge, tell } from '../support/page-bridge'
 
-/** Answered by the test. */
+/** Sends a request to the test, which plays the main process. */
 declare function askMain(channel: string, ...sent: unknown[]): Promise<unknown>
 
 publishBridge((channel, sent) => askMain(channel, ...sent))

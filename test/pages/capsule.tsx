@@ -3,7 +3,7 @@ import type { CapsuleWindowSnapshot } from '#shared/snapshot/records'
 import '../../src/renderer/styles/base.css'
 import CapsuleWindowRoot from '../../src/renderer/shell/roots/CapsuleWindowRoot'
 
-/** What the page has asked for and reported. */
+/** Requests and reports that the page has sent to the main process. */
 const calls: [name: string, ...args: unknown[]][] = []
 let newest: CapsuleWindowSnapshot
 let tell: (snapshot: CapsuleWindowSnapshot) => void = () => {}
@@ -31,7 +31,7 @@ Object.assign(globalThis, {
       return () => {}
     },
     onEagerTheme: () => () => {},
-    // As the process behind the page does it: the news come before the answer.
+    // Like the main process, sends the new snapshot before it answers the request.
     async selectCapsuleNote(selectedNoteId: string) {
       await new Promise(resolve => setTimeout(resolve, 20))
       show({ ...newest, capsule: { ...newest.capsule, selectedNoteId } })
@@ -58,7 +58,10 @@ export function isInView(selector: string): boolean {
   return top >= 0 && bottom <= innerHeight
 }
 
-/** Where the panel is when a snapshot sends it away, and where it begins to go: both within one picture. */
+/**
+ * Sends a snapshot that closes the panel while it is still moving. Returns its position just before and just
+ * after that, within the same frame.
+ */
 export async function turningPoint(
   snapshot: CapsuleWindowSnapshot,
 ): Promise<{ before: string; after: string }> {

@@ -43,7 +43,7 @@ function SizeSelect() {
   )
 }
 
-/** Can't be shown once it has been pressed, until it is tried again. */
+/** Throws an error while it renders once its button was pressed, until the user retries. */
 function FragileView() {
   const [isBold, setBold] = useState(false)
   if (isBold) throw new Error('It is broken.')
@@ -80,7 +80,7 @@ function Controls() {
       />
       <PlainButton
         data-menu-button
-        // On a machine without fonts its text has no size, and nobody could click it.
+        // On a machine without fonts the text has no size, and the test couldn't click the button.
         style={{ minWidth: 20, minHeight: 20 }}
         onClick={event => menu.openFromElement(event.currentTarget, entries)}
       >
@@ -124,7 +124,7 @@ export function show(): void {
 }
 
 export const doneThings = () => done
-/** False while the dialog still appears. */
+/** Whether the dialog's animations have ended. */
 export const isDialogStill = () =>
   document.querySelector('.dialog')!.getAnimations({ subtree: true }).length === 0
 export const showsKeyboardRing = () => document.activeElement!.matches(':focus-visible')

@@ -4,7 +4,7 @@ import type { AppSnapshot } from '#shared/snapshot/records'
 import '../../src/renderer/styles/base.css'
 import DealerWorkspaceRoot from '../../src/renderer/shell/roots/DealerWorkspaceRoot'
 
-/** What the page has told the process behind it. */
+/** Requests and reports that the page has sent to the helper process. */
 const calls: [name: string, ...args: unknown[]][] = []
 const noted =
   (name: string) =>
@@ -52,7 +52,7 @@ export function show(snapshot: AppSnapshot): void {
   createRoot(root).render(<DealerWorkspaceRoot />)
 }
 
-/** As soon as a drag has started. */
+/** Sets the snapshot that the page receives as soon as a drag has started. */
 export function showOnceDragged(snapshot: AppSnapshot): void {
   snapshotOfDrag = snapshot
 }
@@ -69,7 +69,7 @@ export const showPicture = (picture: DealerPaneSnapshotMessage) => sendPicture(p
 export const takeCalls = () => calls.splice(0)
 export const titles = () => [...document.querySelectorAll('section h2')].map(title => title.textContent)
 
-/** Of the pane's left upper corner, as it is drawn. */
+/** Returns the upper left corner of a pane as it is drawn at the moment. */
 export function cornerOf(title: string): [number, number] {
   const { left, top } = document.querySelector(`section[aria-label="${title}"]`)!.getBoundingClientRect()
   return [left, top]

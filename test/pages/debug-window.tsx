@@ -12,7 +12,7 @@ let snapshot: AppSnapshot
 let answers: Record<string, unknown> = {}
 const sent: [channel: string, ...args: unknown[]][] = []
 
-/** As the process does after each change. */
+/** Changes the snapshot and sends it to the page, as the main process does after each change. */
 export function change(changed: Partial<AppSnapshot>): void {
   snapshot = stampSnapshotRevision({ ...snapshot, ...changed })
   for (const tell of listeners) tell(snapshot)
@@ -35,16 +35,16 @@ const transport: PageTransport = {
 
 interface Start {
   section?: string
-  /** By the channel of the request. */
+  /** Answers of the simulated main process, by the channel of the request. */
   answers?: Record<string, unknown>
   isForDevelopers?: boolean
 }
 
-/** The debug window, with a process behind it that notes what it is asked for. */
+/** Shows the debug window with a simulated main process, which records what it is asked for. */
 export function show(first: AppSnapshot, { section, isForDevelopers = true, ...start }: Start = {}): void {
   snapshot = first
   answers = start.answers ?? {}
-  // An empty page has no storage of its own.
+  // The blank page of a test has no `localStorage`, so replace it.
   if (section) remembered['nuv.dev.activeSection'] = section
   const localStorage = {
     getItem: (key: string) => remembered[key] ?? null,
@@ -81,7 +81,7 @@ export const isDisabled = (name: string) => control(name).disabled
 export const readField = (name: string) => control(name).value
 export const sections = () => seen('nav button').map(button => button.textContent)
 export const currentSection = () => document.querySelector('nav [aria-current]')?.textContent
-/** All that can be read of the window, also where a field is empty. */
+/** Everything that a user can read in the window, including the labels and placeholders of empty fields. */
 export const readPage = () =>
   seen<HTMLInputElement>('body *')
     .flatMap(element => [element.ariaLabel, element.placeholder, ...textsOf(element)])

@@ -33,7 +33,7 @@ export function show(snapshot: AppSnapshot): void {
   )
 }
 
-/** What can be read, and the buttons in square brackets. */
+/** The text of the HUD, followed by the names of its buttons in square brackets. */
 export function read(): string {
   const buttons = [...document.querySelectorAll('button')].map(button => `[${button.ariaLabel}]`)
   return [document.body.textContent.trim(), ...buttons].join(' ').trim()

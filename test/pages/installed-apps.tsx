@@ -40,7 +40,10 @@ function Editor({ stored }: { stored: InstalledApp[] }) {
   )
 }
 
-/** A list of applications on a computer that doesn't tell of any until `install`. */
+/**
+ * Shows the editor for a list of applications. The simulated computer can't name its installed applications
+ * until the test calls `install`.
+ */
 export function show(stored: InstalledApp[]): void {
   Object.assign(globalThis, { __desktopBridge: transport })
   createRoot(document.body.appendChild(document.createElement('div'))).render(

@@ -4,7 +4,7 @@ import MainApp from '../../src/renderer/shell/MainApp'
 import type { PageTransport } from '../../src/shared/ipc/bridge-host'
 import type { AppSnapshot } from '../../src/shared/snapshot/records'
 
-// The browser gives no storage to about:blank, where tests show this page.
+// Chromium gives no storage to about:blank, where tests show this page, so replace it.
 const localStorage = { getItem: () => null, setItem() {}, removeItem() {} }
 Object.defineProperty(globalThis, 'localStorage', { value: localStorage })
 
@@ -12,7 +12,10 @@ const listeners = new Set<{ channel: string; hear: (payload: unknown) => void }>
 const sent: [channel: string, args: unknown[]][] = []
 const given: Record<string, unknown> = {}
 
-/** The main window, with a process behind it that notes what it is told, and answers what is given for a channel. */
+/**
+ * Shows the main window with a simulated main process, which records all messages and answers each request
+ * with the value for its channel.
+ */
 export function show(snapshot: AppSnapshot, answers: Record<string, unknown> = {}): void {
   Object.assign(given, answers)
   const transport: PageTransport = {
@@ -33,7 +36,7 @@ export function show(snapshot: AppSnapshot, answers: Record<string, unknown> = {
   createRoot(document.body.appendChild(document.createElement('div'))).render(<MainApp />)
 }
 
-/** From now on. */
+/** Sets the answer to all later requests on this channel. */
 export function answer(channel: string, value: unknown): void {
   given[channel] = value
 }
@@ -41,7 +44,10 @@ export function answer(channel: string, value: unknown): void {
 export function tell(channel: string, payload: unknown): void {
   for (const listener of listeners) if (listener.channel === channel) listener.hear(payload)
 }
-/** As when its file has been copied from another note, whatever is shown meanwhile. */
+/**
+ * Changes the address of the pictures in the open note, as the application does when their files were copied
+ * from another note. That can happen while another view is shown.
+ */
 export function leadPictureTo(src: string): void {
   const { editor } = document.querySelector<HTMLElement & { editor: Editor }>('.tiptap')!
   const { doc, tr } = editor.state

@@ -15,7 +15,7 @@ const files: string[] = []
 const removedFiles: string[] = []
 let finishUpload = () => {}
 
-/** The main process, as far as an editor asks it for anything. */
+/** Simulates the main process, as far as the note editor needs it. */
 const api = {
   async addNoteAttachment({ sessionId, fileName }: { sessionId: string; fileName: string }) {
     const id = `file${files.push(`${sessionId}: ${fileName}`)}`
@@ -76,7 +76,7 @@ export function show({ content, sessionId = 'note', editable = true }: Shown): v
 }
 
 export const html = () => editor?.getHTML()
-/** As whoever stores the note asks for it. */
+/** Returns the newest text of the note in the same way as the code that saves it. */
 export const write = () => readNewest()
 export const undo = () => editor!.commands.undo()
 export const uploads = () => ({ files: files.splice(0), removedFiles: removedFiles.splice(0) })
@@ -93,7 +93,7 @@ export async function select(words: string, isCursor = false): Promise<void> {
   })
 }
 
-/** Goes on from where the selection begins. */
+/** Extends the selection from its present start to the end of these words. */
 export async function selectUpTo(words: string): Promise<void> {
   const { from } = editor!.state.selection
   await select(words)
@@ -105,19 +105,22 @@ export async function selectAll(): Promise<void> {
   editor!.commands.selectAll()
 }
 
-/** A browser drops what is typed before the first picture of the focused text. */
+/**
+ * Focuses the text and waits for a few frames: Chromium drops what is typed before it has painted the focused
+ * text.
+ */
 async function focusText(): Promise<void> {
   editor!.view.focus()
   for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)
 }
 
-/** What other programs get as text. */
+/** Returns the selected text as other programs would get it from the clipboard. */
 export function copiedText(): string {
   const { view, state } = editor!
   return view.serializeForClipboard(state.selection.content()).text
 }
 
-/** What another program has put on the clipboard. */
+/** Pastes content that another program has copied: texts by their format, and files. */
 export function paste(texts: Record<string, string>, fileNames: string[] = []): void {
   const clipboardData = new DataTransfer()
   for (const [type, text] of Object.entries(texts)) clipboardData.setData(type, text)
@@ -136,7 +139,7 @@ export function press(name: string): void {
 }
 export const messages = () => document.querySelector('.toasts')?.textContent
 
-/** What AI makes of the selection. */
+/** Replaces the selection with an answer of the AI. */
 export const rewrite = (rewritten: string) => rewriting!.replaceSelectionWithHtml(rewritten)
 export const rewriteAsText = (rewritten: string) => rewriting!.replaceSelection(rewritten)
 export const selectedForRewriting = () => rewriting!.selectedText

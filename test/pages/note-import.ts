@@ -6,7 +6,10 @@ import { importMarkdownNote } from '../../src/renderer/notes/import-note'
 
 type Picked = Parameters<typeof importMarkdownNote>[2]
 
-/** Imports into a note "new". Its files are numbered. */
+/**
+ * Imports a Markdown file as the note "new", and returns what was sent to the main process. Attachments get
+ * the ids 1, 2 and so on.
+ */
 export async function importFrom(picked: Picked, isDiskFull = false) {
   const added: string[] = []
   const deleted: string[] = []

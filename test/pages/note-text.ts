@@ -7,7 +7,10 @@ import { sanitizeNoteHtml } from '../../src/renderer/note-text/sanitize'
 
 export { markdownToNoteHtml, noteHtmlToMarkdown }
 
-/** A note as the editor writes it, its Markdown, and the note that comes of that. */
+/**
+ * Returns the HTML of a note as the editor writes it, the Markdown made from that, and the HTML made from the
+ * Markdown.
+ */
 export function roundTrip(html: string, assetMode: 'assets-dir' | 'keep') {
   const before = withHeadlessEditor(editor => {
     editor.commands.setContent(html)

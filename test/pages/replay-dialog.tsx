@@ -28,7 +28,7 @@ const dev: Partial<DesktopDevApi> = {
   },
 }
 
-/** The dialog for a recording, with a replay that goes on until the test ends it. */
+/** Shows the dialog that replays a recording. The simulated replay runs until the test ends it. */
 export function show(): void {
   Object.assign(globalThis, { nuv: { __dev: dev } })
   const root = createRoot(document.body.appendChild(document.createElement('div')))

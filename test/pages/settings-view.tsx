@@ -30,7 +30,7 @@ const snapshots = new SnapshotStore()
 const root = createRoot(document.body.appendChild(document.createElement('div')))
 Object.assign(document.body.style, { height: '600px' })
 
-/** The settings with three tabs, of which another window may ask for one. */
+/** Shows the settings with three tabs. `settingsTab` is the tab that another window has asked for. */
 export function show(snapshot: AppSnapshot, settingsTab?: string): void {
   snapshots.show(snapshot)
   root.render(

@@ -11,7 +11,7 @@ import { ToastProvider } from '../../src/renderer/widgets/toasts'
 
 const requests: unknown[] = []
 
-/** Knows nobody. */
+/** Simulates a service without any accounts, which refuses every sign-in. */
 const account: SignInApi = {
   requestRecaptchaToken: async () => ({ ok: true, token: 'token' }),
   authLogin: async request => {

@@ -30,6 +30,6 @@ export function open(noteId: string): void {
 }
 
 export const show = (snapshot: AppSnapshot) => snapshots.show(snapshot)
-/** What was drawn since the last look. */
+/** Returns what the components have rendered since the last call. */
 export const look = () => drawn.splice(0)
 export const nextFrame = () => new Promise(resolve => requestAnimationFrame(() => setTimeout(resolve)))

@@ -9,7 +9,7 @@ import { AppProviders } from '../../src/renderer/shell/AppProviders'
 import { HelpDoView, type TodoOpenRequest } from '../../src/renderer/todo/HelpDoView'
 import type { TodoApi } from '../../src/renderer/todo/todo-link'
 
-/** Answered by the test, which has the to-dos. */
+/** Sends a request to the test, which keeps the to-dos. */
 declare function askMain(method: string, ...args: unknown[]): Promise<never>
 
 const listeners = new Set<(payload: undefined) => void>()
@@ -21,7 +21,7 @@ const api: TodoApi = {
     return () => listeners.delete(listener)
   },
 }
-/** All toasts so far: on a busy machine one may be gone before the test looks. */
+/** All toasts so far. On a busy machine, a toast may have disappeared before the test looks. */
 const toasts: string[] = []
 new MutationObserver(changes => {
   for (const node of changes.flatMap(({ addedNodes }) => [...addedNodes])) {
@@ -71,23 +71,28 @@ const named = (name: string) =>
       control.closest('label')?.textContent.startsWith(name),
   )!
 export const press = (name: string) => named(name).click()
-/** As fast as nobody can. */
+/** Clicks twice without any pause, faster than a user could. */
 export function pressTwice(name: string): void {
   const control = named(name)
   control.click()
   control.click()
 }
-/** With all that stands in it selected. */
+/** Focuses a control and selects all of its text. */
 export function focus(name: string): void {
   const control = named(name)
   control.focus()
   if (control instanceof HTMLInputElement || control instanceof HTMLTextAreaElement) control.select()
 }
-/** With the control key, on a keyboard that writes this letter there. */
+/**
+ * Presses a key together with Control. `code` is the position of the key, `key` the letter that the user's
+ * keyboard layout has there.
+ */
 export function pressShortcut(key: string, code: string): void {
   window.dispatchEvent(new KeyboardEvent('keydown', { key, code, ctrlKey: true }))
 }
-/** As the browser's own controls do it, which no test can work. */
+/**
+ * Sets the value of a field as Chromium's own controls do, such as a date picker, which a test can't operate.
+ */
 export function fill(name: string, value: string): void {
   const field = named(name) as HTMLInputElement
   Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(field, value)

@@ -9,7 +9,7 @@ let editor: TextEditor
 
 beforeAll(async () => {
   desktop = await VirtualDesktop.start()
-  // Most desktops have an accessibility bus.
+  // Enables the accessibility bus, which most desktops have.
   delete desktop.environment.NO_AT_BRIDGE
   editor = await desktop.openEditor('Thank you for your letter.')
   program = await RuntimeProgram.start({ ...desktop.environment, NUV_USER_DATA_DIR: desktop.folder })
@@ -27,7 +27,7 @@ async function dictate(text: string): Promise<void> {
   expect((await program.ask('POST /insert', request)).body).toMatchObject({ ok: true })
 }
 
-test('a dictation gets its space also where the user has moved the cursor', async () => {
+test('a dictation gets a space after existing text, even when the user has moved the cursor', async () => {
   await desktop.press('End')
   await dictate('We meet at three.')
   await editor.waitForText('Thank you for your letter. We meet at three.')

@@ -40,7 +40,9 @@ afterEach(async () => {
   await rm(userDataFolder, { recursive: true })
 })
 
-/** The client of another main process with the same data, as far as the program can tell. */
+/**
+ * Creates another client for the same data. To the runtime program it looks like that of a new main process.
+ */
 function createClient(setup: Partial<RuntimeSetup> = {}): RuntimeClient {
   const client = new RuntimeClient(
     events =>
@@ -64,7 +66,7 @@ const recordedPid = () => readRuntimePidFile(runtimePidFilePath(userDataFolder))
 const isAlive = (pid: number | undefined) => existsSync(`/proc/${pid}`) && !isZombie(pid)
 const isZombie = (pid: number | undefined) => readFileSync(`/proc/${pid}/stat`, 'utf8').includes(') Z ')
 
-test('a recording is started, told about and ended, and the program leaves when asked', async () => {
+test('a recording can be started and stopped, and the runtime program exits when asked', async () => {
   const exits = vi.fn()
   runtime.on('unexpected-exit', exits)
   await runtime.start()
@@ -84,7 +86,7 @@ test('a recording is started, told about and ended, and the program leaves when 
   await expect(runtime.getActiveTarget()).rejects.toThrow('运行时尚未就绪')
 })
 
-test('a killed program is told about, and a new one takes its place', async () => {
+test('a killed runtime program is reported, and a new one can take its place', async () => {
   const exit = new Promise(resolve => runtime.on('unexpected-exit', resolve))
   await runtime.start()
   const pid = recordedPid()
@@ -96,7 +98,7 @@ test('a killed program is told about, and a new one takes its place', async () =
   expect(await runtime.isAsrChannelAvailable()).toBe(false)
 })
 
-test('a program that hangs answers nothing in time and is ended by force', async () => {
+test('requests to a hanging runtime program time out, and a restart kills it', async () => {
   await runtime.start()
   const pid = recordedPid()
   process.kill(pid!, 'SIGSTOP')
@@ -106,7 +108,7 @@ test('a program that hangs answers nothing in time and is ended by force', async
   expect(await runtime.isAsrChannelAvailable()).toBe(false)
 })
 
-test('starts at the same time share one program, and none outlives a shutdown that overtakes it', async () => {
+test('simultaneous starts share one runtime program, and a shutdown during a start leaves none behind', async () => {
   const ready = vi.fn()
   runtime.on('ready', ready)
   await Promise.all([runtime.start(), runtime.start()])
@@ -121,7 +123,7 @@ test('starts at the same time share one program, and none outlives a shutdown th
   expect(recordedPid()).toBeUndefined()
 })
 
-test('a program that a crash left behind is ended before the next one starts', async () => {
+test('a runtime program that a crash has left behind is ended before the next one starts', async () => {
   await runtime.start()
   const left = recordedPid()
   const next = createClient()
@@ -131,7 +133,7 @@ test('a program that a crash left behind is ended before the next one starts', a
   expect(next.isReady).toBe(true)
 })
 
-test('a stranger that got the recorded process id is left alone', async () => {
+test('another program that has got the stored process id is left alone', async () => {
   const stranger: ChildProcess = spawn('sleep', ['60'])
   writeRuntimePidFile(runtimePidFilePath(userDataFolder), {
     pid: stranger.pid!,
@@ -143,7 +145,7 @@ test('a stranger that got the recorded process id is left alone', async () => {
   stranger.kill()
 })
 
-test('a program that can’t be started fails with the reason', async () => {
+test('a runtime program that can’t be started fails with the reason', async () => {
   const exits = vi.fn()
   const client = createClient({ executable: path.join(userDataFolder, 'missing') })
   client.on('unexpected-exit', exits)
@@ -152,7 +154,7 @@ test('a program that can’t be started fails with the reason', async () => {
   expect(exits).toHaveBeenCalledTimes(1)
 })
 
-test('free text becomes the status, and texts of the user with odd line ends stay whole', async () => {
+test('log lines of the runtime program become its status, and unusual line separators don’t split a text', async () => {
   const lines = [
     'not JSON',
     JSON.stringify({ event: 'runtime-ready', port: 1, version: '1' }),

@@ -13,7 +13,9 @@ import { X11Connection } from '../../platform/x11/connection'
 import { RuntimeProgram } from '../support/runtime-program'
 
 let desktop: VirtualDesktop
-/** Stands for the application that the program belongs to; starts the programs it is told. */
+/**
+ * Plays the application that the runtime program belongs to. Runs each command that it reads from its input.
+ */
 let host: ChildProcess
 let program: RuntimeProgram
 let editor: TextEditor
@@ -57,7 +59,7 @@ async function insert(text: string, more: object = {}) {
 const register = async (id: string, accelerator: string, swallow = false) =>
   (await program.ask('POST /hotkeys/register', { id, accelerator, swallow })).body
 
-/** Opens a program of which only the window's title matters. */
+/** Runs `start`, and waits for a window with this title. Only the title matters, not the program. */
 async function openWindow(title: string, start: () => void) {
   start()
   const isThere = async () => (await desktop.visibleWindows()).find(window => window.title === title)
@@ -77,7 +79,7 @@ describe('text', () => {
     await editor.waitForText(text)
   })
 
-  test('leaves the clipboard as it was, with its pictures and formatted text', async () => {
+  test('leaves the clipboard as it was, including pictures and formatted text', async () => {
     const copied = toClipboardContents({ text: 'mine', html: '<b>mine</b>', png: randomBytes(500_000) })
     await clipboard.write(toClipboardContents({ text: 'copied before the dictation' }))
     const { body: session } = await program.ask('POST /sessions/start', { audioDeviceId: 'default' })
@@ -93,7 +95,7 @@ describe('text', () => {
     expect(Buffer.from((await clipboard.read('UTF8_STRING'))!).toString()).toBe('!')
   })
 
-  test('makes room for what was copied before also while the user goes on pasting', async () => {
+  test('is replaced by the former content of the clipboard, even while the user keeps pasting', async () => {
     await clipboard.write(toClipboardContents({ text: 'mine' }))
     await insert('dictated')
     await waitUntil('they paste what they copied', async () => {
@@ -102,7 +104,7 @@ describe('text', () => {
     })
   })
 
-  test('waits until the hotkey is let go, so that nothing else happens in the application', async () => {
+  test('is inserted only after the hotkey is released, so that the application sees no other shortcut', async () => {
     await register('dictation', 'CommandOrControl+Shift+Space', true)
     await desktop.holdKey('ctrl')
     await desktop.holdKey('shift')
@@ -116,7 +118,7 @@ describe('text', () => {
     await editor.waitForText('spoken')
   })
 
-  test('goes to no other application than the one it was meant for', async () => {
+  test('is inserted into no other application than the intended one', async () => {
     const { focusToken: focusSnapshot } = await activeTarget()
     const other = await openWindow('other', () => desktop.launch('xterm', ['-T', 'other']))
     expect(await insert('secret', { focusSnapshot })).toMatchObject({
@@ -133,7 +135,7 @@ describe('text', () => {
     await editor.waitForText('from our own window')
   })
 
-  test('goes nowhere else when the user turns to another window at that moment', async () => {
+  test('isn’t inserted elsewhere when the user switches to another window at that moment', async () => {
     const { focusToken: focusSnapshot } = await activeTarget()
     const other = await desktop.openEditor()
     for (let round = 0; round < 10; round++) {
@@ -148,7 +150,7 @@ describe('text', () => {
     await desktop.run('xdotool', 'windowkill', String(other.windowId))
   })
 
-  test('stays on the clipboard where nothing takes it', async () => {
+  test('stays on the clipboard when the focused window takes no text', async () => {
     const drawing = await openWindow('Event Tester', () => desktop.launch('xev', []))
     expect(await insert('nowhere')).toMatchObject({ ok: true, textInputFocused: false })
     expect(await insert('nowhere', { replaceSelection: true })).toMatchObject({ ok: false })
@@ -156,7 +158,7 @@ describe('text', () => {
     expect(Buffer.from((await clipboard.read('UTF8_STRING'))!).toString()).toBe('nowhere')
   })
 
-  test('stays on the clipboard of an editor whose keys depend on its mode, and no key is pressed', async () => {
+  test('stays on the clipboard, without any key press, when the focused editor has command modes', async () => {
     const typed = path.join(desktop.folder, 'typed-in-editor')
     const command = [
       '-name',
@@ -177,7 +179,7 @@ describe('text', () => {
     await modal.close()
   })
 
-  test('reaches a terminal without a line break that would send it, and is sent where the user allows it', async () => {
+  test('is inserted into a terminal without its last line break, and sent only where the user allows it', async () => {
     const typed = path.join(desktop.folder, 'typed')
     const command = ['-u8', '-T', 'terminal', '-e', 'sh', '-c', `cat > ${typed}`]
     const terminal = await openWindow('terminal', () => desktop.launch('xterm', command))
@@ -197,7 +199,7 @@ describe('text', () => {
 
 const read = async () => (await program.ask('POST /selection/read')).body
 
-test('reads what is selected in the focused application, and only while it is', async () => {
+test('the selection is read from the focused application, and only while it exists', async () => {
   await desktop.type('some words')
   expect(await read()).toMatchObject({ text: '', isEmpty: true })
   await desktop.press('ctrl+shift+Left')
@@ -232,7 +234,7 @@ test('reads what is selected in the focused application, and only while it is', 
   expect([marked, await read()]).toMatchObject([true, { isEmpty: true }])
   await terminal.close()
 
-  // Browsers offer a selection on after it is gone.
+  // Browsers go on offering a selected text after the selection is gone, so it doesn't count by itself.
   await new X11Clipboard(connection, 'PRIMARY').write(toClipboardContents({ text: 'of another program' }))
   expect(await read()).toMatchObject({ isEmpty: true })
 })
@@ -248,7 +250,7 @@ test.each([
   await expect.poll(read).toMatchObject({ text: 'some words' })
 })
 
-test('reads what the user has selected, and not what a program selects to be written over', async () => {
+test('only text that the user has selected counts, not text that a program selects to be overwritten', async () => {
   const line = 'word'.repeat(20)
   await insert(`${line}\n`.repeat(30))
   const place = ['--window', String(editor.windowId), '200', '200']
@@ -270,7 +272,7 @@ test('reads what the user has selected, and not what a program selects to be wri
 })
 
 describe('hotkeys', () => {
-  test('reach the editor as well, unless they are kept from it', async () => {
+  test('also reach the focused application, unless they are swallowed', async () => {
     expect(await register('plain', 'A')).toEqual({ ok: true, id: 'plain', accelerator: 'A' })
     expect(await register('kept', 'b', true)).toMatchObject({ ok: true })
     await desktop.press('a', 'b', 'c', 'Num_Lock', 'b', 'Num_Lock')
@@ -287,7 +289,7 @@ describe('hotkeys', () => {
     await editor.waitForText('acb')
   })
 
-  test('tell how long they were held, once however often the key repeats', async () => {
+  test('report how long they were held, only once even if the key repeats', async () => {
     await register('held', 'F9')
     await desktop.run('xdotool', 'keydown', 'F9', 'sleep', '0.8', 'keyup', 'F9')
     const { duration_ms, released_at } = await program.told('hotkey-released')
@@ -296,7 +298,7 @@ describe('hotkeys', () => {
     expect(program.events.map(({ event }) => event)).toEqual(['hotkey-pressed', 'hotkey-released'])
   })
 
-  test('don’t look to the application as if their modifiers were pressed by themselves', async () => {
+  test('don’t look to the focused application as if only their modifiers were pressed', async () => {
     await register('dictation', 'CommandOrControl+Shift+Space', true)
     let told = ''
     const drawing = await openWindow('Event Tester', () => {
@@ -315,7 +317,7 @@ describe('hotkeys', () => {
     await desktop.releaseKey('ctrl')
   })
 
-  test('can be a single modifier, which writes capital letters all the same', async () => {
+  test('can be a single modifier key, which still types capital letters', async () => {
     await register('capsule', 'RightShift')
     // xdotool would press the left key as well if it were given the name.
     const key = '62'
@@ -327,7 +329,7 @@ describe('hotkeys', () => {
     await editor.waitForText('X')
   })
 
-  test('are left to an application that wants silence', async () => {
+  test('are left to an application for which silent mode is on', async () => {
     await register('kept', 'b', true)
     await program.ask('POST /silent-mode/set', { enabled: true, identifiers: ['mousepad'] })
     await desktop.press('b')
@@ -338,12 +340,12 @@ describe('hotkeys', () => {
     await program.told('hotkey-pressed', { id: 'kept' })
   })
 
-  test('are refused with a reason', async () => {
+  test('are refused with a reason when they are invalid', async () => {
     expect(await register('x', 'Shift+')).toMatchObject({ ok: false, error: 'parse_error' })
     expect(await register('x', 'Fn+A')).toMatchObject({ ok: false, error: 'no_such_key' })
   })
 
-  test('can be recorded', async () => {
+  test('can be recorded, without triggering a registered one', async () => {
     await register('dictation', 'F9')
     await program.ask('POST /hotkeys/recording/start')
     await desktop.press('F9', 'ctrl+shift+k')
@@ -358,7 +360,7 @@ describe('hotkeys', () => {
   })
 })
 
-/** Large bytes as their digest: comparing them one by one takes seconds. */
+/** Hashes the contents, since comparing large ones byte by byte takes seconds. */
 function digests(contents: Map<string, Uint8Array>): Record<string, string> {
   const digest = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex')
   return Object.fromEntries([...contents].map(([format, bytes]) => [format, digest(bytes)]))

@@ -39,7 +39,7 @@ async function startCapture(): Promise<string> {
   return body.sessionId
 }
 
-/** What the main process gets from the back end for a dictation and hands on. */
+/** Requests a speech session from the back end, as the main process does for each dictation. */
 async function mintSession() {
   const { body } = await user.call('POST', '/v1/realtime/session', {})
   const { session_token: sessionToken, ws_url: wsUrl, protocol } = body
@@ -54,7 +54,7 @@ async function attach(id: string, more: object = {}) {
 const say = (text: string) =>
   desktop.sound.speak({ samples: speakInTones(text), sampleRate: TONE_SAMPLE_RATE })
 
-/** The names of the events in order, without what may come any number of times. */
+/** The names of the events in order, without events that can come any number of times. */
 const milestones = () =>
   program.events
     .map(({ event }) => event)
@@ -91,7 +91,7 @@ describe('a dictation', () => {
     expect(await readdir(path.join(userData, 'recordings'))).toContain(`${id}.wav`)
   })
 
-  test('loses nothing that was said before the stream was there', async () => {
+  test('loses nothing that was said before the back end was connected', async () => {
     const id = await startCapture()
     await say('first words')
     await program.ask(`POST /sessions/${id}/release-capture`)
@@ -100,7 +100,7 @@ describe('a dictation', () => {
     expect(result.rawText).toBe('first words')
   })
 
-  test('without a word brings no text and no failure', async () => {
+  test('without any words returns an empty text and no error', async () => {
     const id = await startCapture()
     await attach(id)
     const { body: result } = await program.ask(`POST /sessions/${id}/stop`, stop)
@@ -117,7 +117,7 @@ describe('a dictation', () => {
     expect(result).toMatchObject({ rawText: 'as it was', polishError: { code: 'upstream_error' } })
   })
 
-  test('fails with a code that can be recovered when the connection tears after the stop', async () => {
+  test('fails with a recoverable error when the connection breaks after the stop', async () => {
     await backend.set({ tearAfterStop: true })
     const id = await startCapture()
     await attach(id)
@@ -128,13 +128,13 @@ describe('a dictation', () => {
       code: 'connection_lost',
       category: 'connection',
     })
-    // Events come by another way than answers.
+    // Events arrive on another channel than answers, and possibly later.
     await program.told('ws-close', { sid: id })
     expect(milestones().slice(-2)).toEqual(['stop-sent', 'ws-close'])
     expect(await readdir(path.join(userData, 'recordings'))).toContain(`${id}.wav`)
   })
 
-  test('closes the microphone when the back end hangs up, and tells what it has', async () => {
+  test('closes the microphone when the back end ends the connection, and reports the text so far', async () => {
     await backend.set({ longestDictationSeconds: 1 })
     const id = await startCapture()
     await attach(id)
@@ -144,12 +144,12 @@ describe('a dictation', () => {
     })
     expect(milestones().slice(-3)).toEqual(['capture-stopped', 'session-streaming-ended', 'ws-close'])
     expect(await program.told('session-streaming-ended')).toMatchObject({ finalText: 'cut off' })
-    // There is nothing left to cancel: the words stay.
+    // The dictation is already over, so cancelling it doesn't delete the recording.
     await program.ask(`POST /sessions/${id}/cancel`)
     expect(await readdir(path.join(userData, 'recordings'))).toContain(`${id}.wav`)
   })
 
-  test('leaves nothing when it is cancelled', async () => {
+  test('leaves no recording when it is cancelled', async () => {
     const id = await startCapture()
     await attach(id)
     await program.told('asr-ready', { sid: id })
@@ -159,7 +159,7 @@ describe('a dictation', () => {
     expect((await program.ask(`GET /sessions/${id}/levels`)).status).toBe(404)
   })
 
-  test('tells that it never reached the back end', async () => {
+  test('reports that it couldn’t reach the back end', async () => {
     const id = await startCapture()
     await attach(id, { wsUrl: 'ws://127.0.0.1:9' })
     expect(await program.told('ws-close', { sid: id })).toMatchObject({ code: 0, reason: 'connection_error' })
@@ -167,14 +167,14 @@ describe('a dictation', () => {
   })
 })
 
-describe('a stream opened ahead', () => {
+describe('a speech connection that was opened ahead', () => {
   async function warmUp() {
     const { speech } = await mintSession()
     const { body } = await program.ask('POST /warm/up', speech)
     return { speech, reply: body }
   }
 
-  test('is taken over by the next dictation', async () => {
+  test('is used by the next dictation', async () => {
     const { speech, reply } = await warmUp()
     expect(reply).toMatchObject({ serverReady: true, warmHandleId: expect.any(Number) })
     const id = await startCapture()
@@ -187,7 +187,7 @@ describe('a stream opened ahead', () => {
     expect((await program.ask(`POST /sessions/${id}/stop`, stop)).body.rawText).toBe('at once')
   })
 
-  test('is replaced by a new one when it was dropped', async () => {
+  test('is replaced by a new one when it was closed before', async () => {
     const { speech, reply } = await warmUp()
     await program.ask('POST /warm/drop', { warmHandleId: reply.warmHandleId })
     const id = await startCapture()
@@ -199,7 +199,7 @@ describe('a stream opened ahead', () => {
   })
 })
 
-test('the persistent channel carries one dictation after the other', async () => {
+test('a persistent channel serves several dictations in a row', async () => {
   await backend.set({ offersChannel: true })
   const { speech, channelUrl } = await mintSession()
   await program.ask('POST /channel/open', { sessionToken: speech.sessionToken, wsUrl: channelUrl })
@@ -217,7 +217,7 @@ test('the persistent channel carries one dictation after the other', async () =>
   expect((await program.ask('GET /channel/status')).body).toEqual({ available: false })
 })
 
-test('a recording can be played through the stream again', async () => {
+test('a recording can be sent to the back end again for a replay', async () => {
   const id = await startCapture()
   await say('once more')
   await program.ask(`POST /sessions/${id}/release-capture`)
@@ -242,7 +242,7 @@ test('a recording can be played through the stream again', async () => {
   await program.ask(`POST /sessions/${id}/cancel`)
 })
 
-test('a probe tells how far a connection comes', async () => {
+test('a connection probe reports which stage it has reached', async () => {
   const { speech } = await mintSession()
   const probe = { mode: 'ws-upgrade', timeoutMs: 2_000, label: 'now' }
   const { body: reached } = await program.ask('POST /debug/probe-ws-connect', { ...speech, ...probe })

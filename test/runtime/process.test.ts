@@ -12,7 +12,7 @@ let program: RuntimeProgram | null
 beforeEach(async () => {
   program = null
   userData = await mkdtemp(path.join(tmpdir(), 'runtime-process-'))
-  // A machine without a sound server and without a display.
+  // Simulates a machine without a sound server and without a display.
   environment = { ...process.env, NUV_USER_DATA_DIR: userData, PULSE_SERVER: `unix:${userData}/none` }
   delete environment.DISPLAY
 })
@@ -22,7 +22,7 @@ afterEach(async () => {
   await rm(userData, { recursive: true })
 })
 
-test('answers only who holds the token', async () => {
+test('the runtime program answers only requests with its token', async () => {
   program = await RuntimeProgram.start(environment)
   const { status, body } = await program.ask('POST /hotkeys/clear', {}, 'another')
   expect(status).toBe(401)
@@ -30,7 +30,7 @@ test('answers only who holds the token', async () => {
   expect((await program.ask('GET /channel/status')).body).toEqual({ available: false })
 })
 
-test('says what the machine lacks, and never that it was done', async () => {
+test('the runtime program reports what the machine lacks, and never a success that didn’t happen', async () => {
   program = await RuntimeProgram.start(environment)
   const { body: permissions } = await program.ask('GET /permissions')
   expect(permissions).toMatchObject({ microphone: 'unknown', accessibility: 'denied' })
@@ -46,7 +46,7 @@ test('says what the machine lacks, and never that it was done', async () => {
   expect((await program.ask('POST /phone-mic/pairing', { ttlSeconds: 300 })).status).toBe(409)
 })
 
-test('closes the recordings that a crash has left open', async () => {
+test('recordings that a crash has left open are completed at the next start', async () => {
   const recordings = path.join(userData, 'recordings')
   await mkdir(recordings)
   await writeFile(path.join(recordings, 'spoken.pcm16.tmp'), Buffer.alloc(44 + 320, 1))
@@ -57,14 +57,14 @@ test('closes the recordings that a crash has left open', async () => {
   expect([wav.toString('latin1', 0, 4), wav.readUInt32LE(40)]).toEqual(['RIFF', 320])
 })
 
-test('bears the name that tells it from other programs, and leaves with the main process', async () => {
+test('the runtime program has a process name of its own, and exits with the main process', async () => {
   program = await RuntimeProgram.start(environment)
   expect(await readFile(`/proc/${program.process.pid}/comm`, 'utf8')).toBe('nuv-runtime\n')
   await program.stop()
   expect(program.process.exitCode).toBe(0)
 })
 
-test('leaves when the main process died and somebody else still holds its pipes', async () => {
+test('the runtime program exits when the main process has died, even if its pipes are still open', async () => {
   const host = spawn('sleep', ['60'])
   program = await RuntimeProgram.start({ ...environment, NUV_HOST_PID: String(host.pid) })
   host.kill()
@@ -72,7 +72,7 @@ test('leaves when the main process died and somebody else still holds its pipes'
   expect(program.process.exitCode).toBe(0)
 })
 
-test('hangs, refuses and crashes when a test orders it', async () => {
+test('a test can make the runtime program hang, refuse a request and crash', async () => {
   environment.NUV_RUNTIME_CONTROL_SOCKET = path.join(userData, 'control')
   program = await RuntimeProgram.start(environment)
   await program.order('refuse', { path: '/devices', code: 'mic_busy', message: 'not now' })

@@ -34,7 +34,7 @@ beforeEach(() => program.forgetEvents())
 
 const microphone = { mode: 'both', audioDeviceId: 'default' }
 
-/** Plugs in a second microphone; answers how to pull it out again. */
+/** Plugs in a second microphone. Resolves to a function that unplugs it. */
 async function plugIn(name: string, description = name): Promise<() => Promise<string>> {
   const device = [`source_name=${name}`, `description='${description}'`]
   const id = await desktop.run('pactl', 'load-module', 'module-null-source', ...device)
@@ -46,7 +46,7 @@ async function heardIn(sessionId: string): Promise<string> {
   return new ToneListener().hear(new Int16Array(new Uint8Array(pcm).buffer))
 }
 
-test('lists microphones by their names in any language, and no speaker among them, as they come and go', async () => {
+test('microphones are listed by name in any language, without speakers, and changes are reported', async () => {
   const own = { id: 'microphone', name: 'Microphone', isDefault: true }
   expect((await program.ask('GET /devices')).body).toEqual([own])
   const pullOut = await plugIn('headset', '耳机 “Grün”')
@@ -63,7 +63,7 @@ test('lists microphones by their names in any language, and no speaker among the
 })
 
 describe('a recording', () => {
-  test('holds what was said, and goes when it is cancelled', async () => {
+  test('contains what was said, and is deleted when it is cancelled', async () => {
     const { body: session } = await program.ask('POST /sessions/start', microphone)
     await desktop.sound.speak({ samples: speakInTones('hello'), sampleRate: TONE_SAMPLE_RATE })
     const { body: levels } = await program.ask(`GET /sessions/${session.sessionId}/levels`)
@@ -79,7 +79,7 @@ describe('a recording', () => {
     expect(await readdir(recordings)).toEqual([])
   })
 
-  test('goes on with another microphone when its own is pulled out', async () => {
+  test('continues with another microphone when its own is unplugged', async () => {
     const pullOut = await plugIn('headset')
     await program.told('audio-devices-changed')
     const { body: session } = await program.ask('POST /sessions/start', {
@@ -119,7 +119,7 @@ describe('a recording', () => {
     await program.told('audio-devices-changed')
   })
 
-  test('ends the same way when a test says that its microphone is gone', async () => {
+  test('ends in the same way when a test simulates that its microphone is gone', async () => {
     const { body: session } = await program.ask('POST /sessions/start', microphone)
     await program.order('unplug', { device: 'microphone' })
     await program.told('session-streaming-ended', { sessionId: session.sessionId, reason: 'mic_not_found' })
@@ -145,7 +145,7 @@ describe('a recording', () => {
   })
 })
 
-test('a recording is whole when the main process leaves in the middle of it', async () => {
+test('a recording is complete even when the main process exits in the middle of it', async () => {
   const other = await RuntimeProgram.start({ ...desktop.environment, NUV_USER_DATA_DIR: userData })
   const { body: session } = await other.ask('POST /sessions/start', microphone)
   await desktop.sound.speak({ samples: speakInTones('good bye'), sampleRate: TONE_SAMPLE_RATE })
@@ -156,7 +156,7 @@ test('a recording is whole when the main process leaves in the middle of it', as
 describe('the speaker', () => {
   const isMuted = async () => (await desktop.run('pactl', 'get-sink-mute', 'speaker')) === 'Mute: yes'
 
-  test('is muted and comes back, also by the record of an earlier run', async () => {
+  test('is muted, and switched on again by the record that the muting returned', async () => {
     const { body: muted } = await program.ask('POST /system-audio/mute', {})
     expect(muted).toEqual({
       result: 'muted',
@@ -168,7 +168,7 @@ describe('the speaker', () => {
     expect(await isMuted()).toBe(false)
   })
 
-  test('stays as the user has set it meanwhile', async () => {
+  test('stays as the user has set it in the meantime', async () => {
     const { body: muted } = await program.ask('POST /system-audio/mute', {})
     await desktop.run('pactl', 'set-sink-mute', 'speaker', '0')
     expect((await program.ask('POST /system-audio/restore', muted)).body).toEqual({ result: 'user_changed' })
@@ -179,7 +179,7 @@ describe('the speaker', () => {
   test.each([
     ['the main process leaves', (other: RuntimeProgram) => other.stop()],
     ['the session ends', (other: RuntimeProgram) => other.process.kill('SIGHUP')],
-  ])('comes back when %s before it has asked for it', async (_, end) => {
+  ])('is switched on again when %s without restoring it', async (_, end) => {
     const other = await RuntimeProgram.start({ ...desktop.environment, NUV_USER_DATA_DIR: userData })
     await other.ask('POST /system-audio/mute', {})
     expect(await isMuted()).toBe(true)

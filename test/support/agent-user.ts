@@ -1,4 +1,5 @@
-// What scenarios of the agent do as its user. No key begins a dictation for it yet: the developer tools lead one there.
+// Helpers for tests of the agent. No hotkey starts a dictation to the agent yet, so they start one through
+// the developer tools.
 import type { Page } from 'puppeteer-core'
 import { waitUntil } from '../../platform/virtual-desktop/wait-until'
 import { DictatingUser } from './dictating-user'
@@ -6,14 +7,14 @@ import { startModelServer } from './model-server'
 
 export const startAgentUser = () => DictatingUser.start({ isDevelopment: true })
 
-/** Their agent thinks with a model that the test plays. */
+/** Starts a user whose agent uses a language model that the test plays. */
 export async function startAgentWithModel() {
   const [user, model] = await Promise.all([startAgentUser(), startModelServer()])
   await chooseOwnModel(user, model.url)
   return { user, model }
 }
 
-/** Gives the page of the window that shows the conversation. */
+/** Dictates a message to the agent. Resolves to the page of the agent's window. */
 export async function tellAgent(user: DictatingUser, words: string): Promise<Page> {
   await user.page.evaluate(() => nuv.__dev!.setHudState({ state: 'idle', action: 'agent' }))
   await user.beginToSpeak(words)

@@ -1,7 +1,10 @@
 import { spawnSync } from 'node:child_process'
 import { fileURLToPath } from 'node:url'
 
-/** Runs once, before the first scenario: they all start the programs in `dist`, several at a time. */
+/**
+ * Builds the application once before the first scenario. Several scenarios at a time start the programs in
+ * `dist`.
+ */
 export default function build(): void {
   const script = fileURLToPath(new URL('../../scripts/build.mjs', import.meta.url))
   const { status } = spawnSync(process.execPath, [script], { stdio: 'inherit' })

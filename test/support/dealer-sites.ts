@@ -1,22 +1,26 @@
-// Pages that stand for the outside sites: search engines with their results, chat services that have to be asked.
+// Simulates the outside sites: search engines with results, and chat services in which a question has to be
+// entered.
 import { createServer, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { setTimeout as delay } from 'node:timers/promises'
 import { DEALER_SOURCE_REGISTRY, dealerBrowserUrl, dealerPaneUrl } from '../../src/shared/dealer/sites'
 import { DEALER_SOURCE_IDS, type DealerSourceId } from '../../src/shared/settings/vocabulary'
 
-/** `down` refuses each page, `busy` takes its time for it, `slow` never finishes one. */
+/** `down` refuses every request, `busy` answers each one late, `slow` never finishes an answer. */
 type Trouble = 'down' | 'busy' | 'slow'
 
 const BUSY_MS = 1000
 
-/** Each page leads to this file from its upper right corner. */
+/** A file that each page offers for download in its upper right corner. */
 const SAVED_ANSWERS = '/answers.txt'
 
 const QUESTION_NAMES = ['q', 'wd', 'query', 'text', 'keyword']
 
 export class DealerSites {
-  /** For the desktop layer, and as JSON for `NUV_DEALER_STAND_INS`. */
+  /**
+   * Addresses to load in place of those of the real sites: for the desktop layer, and as JSON for
+   * `NUV_DEALER_STAND_INS`.
+   */
   readonly standIns: Record<string, string> = {}
   readonly #server: Server
   readonly #asked: { site: DealerSourceId; question: string }[] = []
@@ -75,7 +79,7 @@ export class DealerSites {
     const isChat = CHAT_FIELDS[id] !== undefined && pathname !== '/asked'
     if (!isHome && !isChat) this.#asked.push({ site: id, question: question || lastPart(pathname) })
     response.setHeader('Content-Type', 'text/html; charset=utf-8')
-    // As strict as the real ones.
+    // The real sites have a policy as strict as this.
     response.setHeader('Content-Security-Policy', "connect-src 'self'; frame-src 'self'; form-action 'self'")
     if (isHome) response.end(page(id, searchHome(question)))
     else if (isChat) response.end(page(id, chat(id, question)))
@@ -127,7 +131,7 @@ const searchHome = (question: string) => `<main>
   <form action="/search"><textarea name="q">${escapeHtml(question)}</textarea><input type="submit" name="btnK" value="Search"></form>
 </main>`
 
-/** How the field looks in which a chat service is asked; each of them in its own way. */
+/** HTML of the field in which each chat service takes questions. Every service builds it in its own way. */
 const CHAT_FIELDS: Partial<Record<DealerSourceId, string>> = {
   chatgpt:
     '<div id="field" contenteditable="true"></div><button data-testid="send-button" disabled>↑</button>',
@@ -139,7 +143,10 @@ const CHAT_FIELDS: Partial<Record<DealerSourceId, string>> = {
   deepseek: '<textarea id="field"></textarea>',
 }
 
-/** The field comes late, and only what its events tell is asked, as with the frameworks of such pages. */
+/**
+ * A chat page. As with the frameworks that real sites use, the field appears late, and only text that its
+ * events have reported is sent.
+ */
 const chat = (id: DealerSourceId, question: string) => `<main></main>
 <script>
   const main = document.querySelector('main')

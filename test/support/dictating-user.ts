@@ -12,7 +12,7 @@ const DICTATION_KEY = 'ctrl+shift+space'
 const CREDENTIALS = { email: 'ada@example.com', password: PASSWORD }
 
 /**
- * Someone who is signed in and has a text editor open beside the application.
+ * A user who is signed in and has a text editor open beside the application.
  *
  *     await user.beginToSpeak('we meet at three')
  *     await user.finish()
@@ -33,7 +33,10 @@ export class DictatingUser {
     this.editor = editor
   }
 
-  /** A new one has the setup before them; everybody else has done it. */
+  /**
+   * Starts the back end, a virtual desktop and the application, and signs in. With `isNewUser`, the setup is
+   * shown; otherwise it counts as completed.
+   */
   static async start({
     isNewUser = false,
     windowManager,
@@ -56,7 +59,7 @@ export class DictatingUser {
     return user
   }
 
-  /** The application dies, and the user starts it again. */
+  /** Kills the application, and starts it again. */
   async restartAfterCrash(): Promise<void> {
     await this.application.crash()
     await this.startAgain()
@@ -75,7 +78,7 @@ export class DictatingUser {
     await this.backend.close()
   }
 
-  /** Settles when the setup is there. */
+  /** Signs in for the first time. Resolves when the setup is shown. */
   async signInFirst(): Promise<void> {
     await this.page.evaluate(request => nuv.authLogin(request), CREDENTIALS)
     await this.page.locator('[role=progressbar]').wait()
@@ -106,13 +109,13 @@ export class DictatingUser {
     })
   }
 
-  /** Settles when the back end has heard all of it. */
+  /** Starts a dictation and speaks a text. Resolves when the back end has recognised all of it. */
   async beginToSpeak(text: string, key = DICTATION_KEY): Promise<void> {
     await this.desktop.press(key)
     await this.speak(text)
   }
 
-  /** Into the dictation that is about to begin. */
+  /** Speaks a text into a dictation that has just been started. */
   async speak(text: string): Promise<void> {
     await waitUntil('it records', async () => (await this.snapshot()).activeSession?.state === 'recording')
     await this.#sayUntilHeard(text)
@@ -123,8 +126,9 @@ export class DictatingUser {
   }
 
   /**
-   * On a very busy machine the sound stutters. What isn't heard well is left out, so it can be said again: a few words at
-   * a time, which are heard together or not at all.
+   * Speaks a few words at a time, and repeats them until they are recognised. On a very busy machine the
+   * sound stutters, and the recogniser leaves out what it couldn't hear well. So few words are recognised
+   * together or not at all.
    */
   async #sayUntilHeard(text: string): Promise<void> {
     let said = ''
@@ -139,7 +143,7 @@ export class DictatingUser {
     }
   }
 
-  /** The last key says what becomes of the text. */
+  /** Ends the dictation. The key decides what happens to the text. */
   async finish(lastKey = DICTATION_KEY): Promise<void> {
     await this.desktop.press(lastKey)
     await waitUntil('it is over', async () => !(await this.snapshot()).activeSession)

@@ -6,7 +6,7 @@ import { setTimeout as pause } from 'node:timers/promises'
 
 export type ModelRequest = {
   headers: IncomingHttpHeaders
-  /** That of a tool stands with the call that it answers. */
+  /** `tool_call_id` is set in the result of a tool, and names the call that it answers. */
   messages: { role: string; content: string; tool_call_id?: string }[]
   stream?: boolean
   max_tokens?: number
@@ -17,35 +17,38 @@ export type ModelRequest = {
 export type ModelReply = {
   thoughts?: string
   text?: string
-  /** Arguments that are a text already reach the caller as they are, whole or not. */
+  /** Arguments that are a string are sent unchanged, even when they are incomplete JSON. */
   toolCalls?: { name: string; arguments: object | string }[]
-  /** Null when the connection ends before the answer does. */
+  /** `null` to end the connection before the answer is complete. */
   ending?: 'stop' | 'length' | 'tool_calls' | null
-  /** Of the question: fewer than it has where the server has left out a part. */
+  /**
+   * Number of tokens that the server reports to have read. A lower number than the question has means that
+   * the server has left out a part.
+   */
   readTokens?: number
-  /** Says nothing more after its text. */
+  /** Sends nothing more after the text, and never ends the answer. */
   hangs?: boolean
-  /** Before each piece of the text. */
+  /** Pause before each piece of the text. */
   pauseMs?: number
-  /** A refusal, with the text in its body. */
+  /** HTTP status of an error, which has the text in its body. */
   status?: number
   headers?: Record<string, string>
-  /** In place of all that. */
+  /** Body to send instead of a generated answer. */
   body?: string
 }
 
 /**
- * Answers as the servers do that people run on their own machines or pay for, with the words that a test gives it. With
- * a key it refuses any other, and repeats that, as some services do.
+ * Simulates a model server, like those that people run on their own machines or pay for, with answers that
+ * the test chooses. With `key` it refuses any other key, and repeats that in its error, as some services do.
  */
 export async function startModelServer({ models = ['some-embedding', 'chatterbox'], key = '' } = {}) {
   const requests: ModelRequest[] = []
   const state = {
     url: '',
-    /** All that it was asked, but for those requests that only wake it. */
+    /** All requests so far, except those that only load the model. */
     requests,
     hungUp: 0,
-    /** Who wants to wake it waits for this. */
+    /** Requests that only load the model are answered once this has resolved. */
     loaded: Promise.resolve(),
     reply: (_: ModelRequest): ModelReply | Promise<ModelReply> => ({ text: 'Hello.' }),
     close: () => new Promise(resolve => server.close(resolve).closeAllConnections()),
@@ -109,7 +112,7 @@ async function write(response: ServerResponse, reply: ModelReply): Promise<void>
   response.end()
 }
 
-/** For those who don't want to hear it piece by piece. */
+/** Sends the whole answer at once, for requests without streaming. */
 async function writeWhole(response: ServerResponse, reply: ModelReply): Promise<void> {
   if (reply.hangs) return
   if (reply.status || reply.body !== undefined) return write(response, reply)

@@ -2,7 +2,7 @@ import type { PageTransport } from '#shared/ipc/bridge-host'
 
 const listeners = new Map<string, (payload: unknown) => void>()
 
-/** What a page finds where the application would answer it. */
+/** Gives a page the bridge that it has in the application. `invoke` answers the requests of the page. */
 export function publishBridge(invoke: PageTransport['invoke']): void {
   const bridge: PageTransport = {
     invoke,

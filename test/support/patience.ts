@@ -1,7 +1,8 @@
 import { vi } from 'vitest'
 import { LONGEST_WAIT_MS } from '../../platform/virtual-desktop/wait-until'
 
-// What `vi.waitFor` waits for has one second, for which there is no setting: too little on a busy machine.
+// By default, `vi.waitFor` gives up after a second, which is too short on a busy machine. There is no setting
+// for that.
 const { waitFor } = vi
 vi.waitFor = (check, options = {}) =>
   waitFor(check, {

@@ -20,7 +20,7 @@ export interface Answer {
   body: any
 }
 
-/** The runtime program as the main process has it: a process with three pipes and a port. */
+/** Starts the runtime program as the main process does: with three pipes, and a port for requests. */
 export class RuntimeProgram {
   readonly process: ChildProcess
   /** Everything that it printed on its standard output, in order. */
@@ -56,12 +56,12 @@ export class RuntimeProgram {
     return program
   }
 
-  /** Lets a test wait for what it brings about itself. */
+  /** Forgets all earlier events, so that the test waits only for those that it causes itself. */
   forgetEvents(): void {
     this.events.length = 0
   }
 
-  /** `await program.ask('POST /sessions/start', {...})`. */
+  /** Sends a request to the program: `await program.ask('POST /sessions/start', {...})`. */
   async ask(command: string, body?: object, token = this.#token): Promise<Answer> {
     const [method, path] = command.split(' ')
     const response = await fetch(`http://127.0.0.1:${this.#port}${path}`, {
@@ -72,14 +72,17 @@ export class RuntimeProgram {
     return { status: response.status, body: await response.json() }
   }
 
-  /** The first event of this name with these fields, as soon as it was told. */
+  /** Resolves to the first event with this name and these fields, as soon as it has arrived. */
   told(event: string, fields: object = {}): Promise<ToldEvent> {
     const isMeant = (told: ToldEvent) =>
       told.event === event && Object.entries(fields).every(([name, value]) => told[name] === value)
     return waitUntil(`${event} ${JSON.stringify(fields)}`, () => this.events.find(isMeant))
   }
 
-  /** Brings about what can't be had from outside, through the socket that `NUV_RUNTIME_CONTROL_SOCKET` names. */
+  /**
+   * Orders a fault that the test can't cause from outside, through the socket that
+   * `NUV_RUNTIME_CONTROL_SOCKET` names.
+   */
   async order(order: string, fields: object = {}): Promise<void> {
     const connection = connect(this.#controlSocket)
     connection.write(`${JSON.stringify({ order, ...fields })}\n`)
@@ -87,7 +90,7 @@ export class RuntimeProgram {
     connection.destroy()
   }
 
-  /** Closes the standard input, the main process's sign to leave. */
+  /** Closes the standard input, by which the main process tells the program to exit. */
   async stop(): Promise<void> {
     this.process.stdin?.end()
     await this.#exited

@@ -1,4 +1,4 @@
-// A small application that does nothing but update itself, and writes down how it goes.
+// A small application that only updates itself, and writes each step to a file.
 import { appendFileSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import { createDesktop } from '../../platform/desktop/chromium'

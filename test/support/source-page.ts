@@ -23,7 +23,7 @@ const KEY_CODES = {
   j: 74,
 }
 
-/** An empty page of a real browser, without a window, in which one module of the sources was loaded. */
+/** An empty page of a real browser, without a window, that has loaded one module of the sources. */
 export class SourcePage {
   private constructor(
     private readonly browser: Browser,
@@ -31,7 +31,7 @@ export class SourcePage {
     private readonly session: Session,
   ) {}
 
-  /** `platform` is the system that the page takes itself to run on, such as "MacIntel". */
+  /** `platform` is the system that the page is told it runs on, such as "MacIntel". */
   static async open(moduleFile: string, { platform }: { platform?: string } = {}): Promise<SourcePage> {
     const code = await bundle(moduleFile)
     const profileFolder = await mkdtemp(path.join(tmpdir(), 'nuvra-page-'))
@@ -45,12 +45,12 @@ export class SourcePage {
     return page
   }
 
-  /** Calls an exported function of the module. Arguments and answer cross as JSON. */
+  /** Calls an exported function of the module. Arguments and result are passed as JSON. */
   call(name: string, ...args: unknown[]): Promise<unknown> {
     return this.evaluate(`loadedModule[${JSON.stringify(name)}](...${JSON.stringify(args)})`)
   }
 
-  /** Gives the page a function that the test answers. Arguments and answer cross as JSON. */
+  /** Gives the page a global function that the test answers. Arguments and result are passed as JSON. */
   async expose(name: string, answer: (...args: never[]) => unknown): Promise<void> {
     const binding = `${name}Call`
     await this.session.send('Runtime.enable')
@@ -65,14 +65,14 @@ export class SourcePage {
       if (called !== binding) return
       const [call, args] = JSON.parse(payload) as [number, never[]]
       const answered = JSON.stringify(await answer(...args))
-      // Who has closed the page meanwhile needs no answer.
+      // When the page was closed in the meantime, it needs no answer, and sending one fails.
       await this.evaluate(`${name}.settle(${call}, ${answered})`).catch(() => {})
     })
   }
 
   /** Presses real keys, one after the other. */
   async press(...keys: (keyof typeof KEY_CODES)[]): Promise<void> {
-    // A browser drops the keys that come before its first picture.
+    // Chromium drops keys that come before it has painted the page, so wait for two frames.
     await this.evaluate('new Promise(drawn => requestAnimationFrame(() => requestAnimationFrame(drawn)))')
     for (const key of keys) await this.stroke(key, 1)
   }
@@ -84,7 +84,7 @@ export class SourcePage {
 
   private async stroke(key: keyof typeof KEY_CODES, times: number): Promise<void> {
     const stroke = { key, code: key, windowsVirtualKeyCode: KEY_CODES[key] }
-    // A button is pressed by the character, not by the key.
+    // A button reacts to the character of the Enter key, not to the key itself.
     const text = key === 'Enter' ? '\r' : undefined
     for (let time = 0; time < times; time++) {
       const autoRepeat = time > 0
@@ -93,12 +93,12 @@ export class SourcePage {
     await this.session.send('Input.dispatchKeyEvent', { type: 'keyUp', ...stroke })
   }
 
-  /** Clicks whatever can be seen in the middle of the element. */
+  /** Clicks in the middle of an element, on whatever is visible there. */
   async click(selector: string): Promise<void> {
     await this.pull(selector, { dx: 0, dy: 0 })
   }
 
-  /** Presses the mouse there and lets it go as far away. */
+  /** Drags the mouse from the middle of an element by this distance. */
   async pull(selector: string, { dx, dy }: { dx: number; dy: number }): Promise<void> {
     const [x, y] = (await this.evaluate(`{
       const { left, top, width, height } = document.querySelector(${JSON.stringify(selector)}).getBoundingClientRect()
@@ -118,18 +118,21 @@ export class SourcePage {
     await this.session.send('Input.dispatchMouseEvent', { type: 'mouseReleased', ...end, ...button })
   }
 
-  /** Types a text into what has the focus. */
+  /** Types a text into the focused element. */
   async type(text: string): Promise<void> {
     await this.session.send('Input.insertText', { text })
   }
 
-  /** What an input method has made of the keys so far; `type` ends it. */
+  /**
+   * Shows the unfinished text of an input method in the focused field. `type` replaces it with the final
+   * text.
+   */
   async compose(text: string): Promise<void> {
     const end = text.length
     await this.session.send('Input.imeSetComposition', { text, selectionStart: end, selectionEnd: end })
   }
 
-  /** What a screen reader says of the focused element: its role, its name and its value. */
+  /** Returns what a screen reader says of the focused element: its role, its name and its value. */
   async hear(): Promise<string> {
     const { nodes } = await this.session.send('Accessibility.getFullAXTree')
     const isFocused = ({ properties = [] }: (typeof nodes)[number]) =>
@@ -146,7 +149,7 @@ export class SourcePage {
       expression,
       awaitPromise: true,
       returnByValue: true,
-      // The application's pages may sound before anybody has touched them.
+      // Pages of the application may play sound before the user has clicked, so allow it here, too.
       userGesture: true,
     })
     if (answer.exceptionDetails) throw new Error(answer.exceptionDetails.exception?.description)

@@ -2,10 +2,14 @@ import { chmodSync, mkdtempSync, rmSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 
-/** What a program under test writes after its test has cleaned up goes with this folder. */
+/**
+ * Creates a common folder for the temporary files of all tests, and deletes it at the end. This also removes
+ * files that a program writes after its test has cleaned up.
+ */
 export default function setUp(): () => void {
   const folder = mkdtempSync(path.join(tmpdir(), 'nuvra-tests-'))
-  // Open to other users as the system's own, since some tests become one.
+  // Other users need access, as to the system's own folder for temporary files: some tests run as another
+  // user.
   chmodSync(folder, 0o755)
   process.env.TMPDIR = folder
   return () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 })

@@ -33,11 +33,14 @@ const PAGE = `<!doctype html>
 
 const SCREEN = { x: 0, y: 0, width: 1280, height: 800 }
 
-/** A desktop shell with a real browser and small pages of the test's own; without a display unless one is given. */
+/**
+ * Starts the desktop layer without the application: with a real browser, and small pages that the test
+ * controls. Without `display`, its windows are invisible.
+ */
 export class TestShell {
   readonly desktop: Desktop
   readonly folder: string
-  /** What the application would have ended with. */
+  /** Resolves to the exit code with which the application would have ended. */
   readonly exited: Promise<number>
   readonly #runs = new Map<number, (ran: { value?: unknown; error?: string }) => void>()
   #lastRun = 0
@@ -61,7 +64,7 @@ export class TestShell {
       },
       ({ popUps }) => systemWithin(userData, display, popUps),
     )
-    // Closing the last window ends no test.
+    // Closing the last window would otherwise end the test.
     this.desktop.app.onLastWindowClosed(() => {})
     this.desktop.messages.on('ran', (_page, ran) => {
       const { id, ...result } = ran as { id: number; value?: unknown; error?: string }
@@ -77,7 +80,10 @@ export class TestShell {
   }: {
     display?: string | null
     standIns?: StandIns
-    /** A folder that outlives the shell, for what the next one should still know. */
+    /**
+     * Folder for the browser's data. Unlike the default one, it is kept when the shell stops, so the next
+     * shell can use it.
+     */
     userData?: string
     beforeReady?: (desktop: Desktop) => void
   } = {}): Promise<TestShell> {
@@ -104,7 +110,7 @@ export class TestShell {
     return window
   }
 
-  /** Runs a script in the page's own world and gives its value. */
+  /** Runs a script in the page's own JavaScript world, and resolves to its value. */
   async run(page: Page, script: string): Promise<unknown> {
     const id = ++this.#lastRun
     const ran = new Promise<{ value?: unknown; error?: string }>(resolve => this.#runs.set(id, resolve))
@@ -121,7 +127,7 @@ export class TestShell {
   }
 }
 
-/** The parts of the system that windows touch. */
+/** The system services that windows need. All others are missing. */
 function systemWithin(
   userData: string,
   xDisplay: string | null,

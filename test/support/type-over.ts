@@ -1,8 +1,8 @@
 import type { Page } from 'puppeteer-core'
 
 /**
- * Puts a text in place of what a field holds. The package's own `fill` empties the field behind the page's back, and the
- * page writes the old text into it again when it is drawn anew before the first key.
+ * Replaces the text of a field by real key presses. Puppeteer's own `fill` empties the field without an
+ * event, and a page that renders before the first key restores the old text.
  */
 export async function typeOver(page: Page, selector: string, text: string): Promise<void> {
   await page.locator(selector).click()

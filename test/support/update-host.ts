@@ -10,19 +10,19 @@ import { signedLine, type UpdatePackage } from '../../platform/desktop/updater/f
 import { THIS_SYSTEM } from '../../platform/desktop/updater/installed-versions'
 
 /**
- * How a package travels: as it should, with other bytes, as the beginning of far too many, or halfway until nothing comes
- * or the connection breaks.
+ * How the server delivers a package: correctly, with wrong bytes, as the start of a far too large file, or
+ * only half of it before the connection stalls or breaks.
  */
 export type Delivery = 'whole' | 'damaged' | 'huge' | 'stalls' | 'cut'
 
-/** Offers one signed package, and plays what can go wrong on its way. */
+/** Simulates the update server: offers one signed package, and can fail while it is downloaded. */
 export class UpdateHost {
   readonly publicKey: string
-  /** One for each download to come; then they arrive whole. */
+  /** How the next downloads are delivered, in order. All later ones are delivered correctly. */
   deliveries: Delivery[] = []
-  /** How many downloads have been asked for. */
+  /** Number of downloads that were requested so far. */
   downloads = 0
-  /** What the feed says; a test may forge it. */
+  /** Content of the feed. A test can change it to forge one. */
   feed: { version: string; packages: Record<string, UpdatePackage> } = {
     version: '0.0.1',
     packages: {},
@@ -51,7 +51,7 @@ export class UpdateHost {
     return `http://127.0.0.1:${(this.#server.address() as AddressInfo).port}/releases/feed.json`
   }
 
-  /** Publishes an application of these files. */
+  /** Publishes a version of an application that consists of these files. */
   async offer(version: string, files: Record<string, string>): Promise<void> {
     const folder = await mkdtemp(path.join(tmpdir(), 'update-host-'))
     for (const [name, content] of Object.entries(files)) {
