@@ -62,11 +62,11 @@ async function timeStart(user: DictatingUser, witness: Witness) {
   const clock = await NoiseClock.start(user.desktop)
   const released = witness.press(KEY)
   const shown = await witness.when('the HUD is there', HUD, pixels => !pixels.equals(before))
-  const recording = await waitUntil('it has recorded', () => readRunningRecording(user))
+  const recording = await waitUntil('the recording has begun', () => readRunningRecording(user))
   const heard = clock.momentOf(recording)
   witness.press('Escape')
   clock.stop()
-  await waitUntil('it is over', async () => !(await user.snapshot()).activeSession)
+  await waitUntil('the dictation is over', async () => !(await user.snapshot()).activeSession)
   return { sound: heard - released, hud: shown - released }
 }
 
@@ -89,8 +89,11 @@ async function timeEnd(user: DictatingUser, witness: Witness): Promise<number> {
   const empty = await witness.settled(FIRST_LINE)
   const released = witness.press(KEY)
   const written = await witness.when('the text is there', FIRST_LINE, pixels => !pixels.equals(empty))
-  await waitUntil('it is over', async () => !(await user.snapshot()).activeSession)
-  const serviceTime = await waitUntil('it is in the log', async () => (await readServiceTimes(user))[served])
+  await waitUntil('the dictation is over', async () => !(await user.snapshot()).activeSession)
+  const serviceTime = await waitUntil(
+    'the back end’s time is in the log',
+    async () => (await readServiceTimes(user))[served],
+  )
   return written - released - serviceTime
 }
 

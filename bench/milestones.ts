@@ -8,7 +8,7 @@ import { waitUntil } from '../platform/virtual-desktop/wait-until'
  */
 export async function readMilestones(profile: string): Promise<[number, number, number]> {
   const browser = await connectToBrowser(profile)
-  const pages = await waitUntil('its pages answer', async () =>
+  const pages = await waitUntil('the browser’s pages answer', async () =>
     Promise.all(
       (await browser.pages()).map(page =>
         page.evaluate(() => {

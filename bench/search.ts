@@ -62,7 +62,7 @@ async function measurePull(page: Page, desktop: VirtualDesktop): Promise<Measure
     await desktop.movePointer(start + Math.round(Math.sin((pull / PULLS) * Math.PI) * 900), y)
   }
   await desktop.run('xdotool', 'mouseup', '1')
-  await waitUntil('it is in its place', async () => !(await workspace(page)).liftedSourceId)
+  await waitUntil('the pane is in its place', async () => !(await workspace(page)).liftedSourceId)
   const report = await page.evaluate(() => nuv.debugDealerPerfReport())
   return {
     name: 'a pane follows the pointer',
@@ -93,7 +93,7 @@ async function timeReload(page: Page): Promise<number> {
   const isLoading = async () =>
     (await workspace(page)).panes.find(({ sourceId }) => sourceId === SLOWEST)!.isLoading
   await page.evaluate(sourceId => void nuv.dealerPaneAction({ sourceId, action: 'reload' }), SLOWEST)
-  await waitUntil('it is loading', isLoading, { every: 10 })
-  await waitUntil('it is there', async () => !(await isLoading()), { every: 10 })
+  await waitUntil('the slowest site is loading', isLoading, { every: 10 })
+  await waitUntil('the slowest site has loaded', async () => !(await isLoading()), { every: 10 })
   return performance.now() - start
 }

@@ -58,7 +58,7 @@ async function openLongNote(user: DictatingUser): Promise<void> {
 async function openBarePage({ desktop }: DictatingUser): Promise<Page> {
   launchBareBrowser(desktop)
   const browser = await connectToBrowser(bareBrowserFolder(desktop))
-  const page = await waitUntil('it has a page', async () => (await browser.pages())[0])
+  const page = await waitUntil('the bare window has a page', async () => (await browser.pages())[0])
   // Wait until the window has loaded its own text, which would otherwise replace the long one.
   await page.locator('::-p-text(All is well)').wait()
   await page.setContent(`<body contenteditable>${longText()}`)

@@ -26,7 +26,7 @@ let ownBackend
 /** Ends the back end after a new build. `replace` then starts the new build in its place. */
 export function endLocalBackend() {
   if (ownBackend) ownBackend.kill()
-  else console.log('The local back end stays as it is: another start has brought it.')
+  else console.log('The local back end still runs the former build, since another start has started it.')
 }
 
 /**

@@ -121,7 +121,7 @@ async function start(isDevelopment) {
       }
       if (!isDevelopment || isToEnd || code === 0) process.exit(code ?? 1)
       console.log(
-        'Nuvra has ended by an error, and starts again after the next change. Ctrl+C ends this as well.',
+        'Nuvra has ended with an error, and starts again after the next change. Ctrl+C ends this script.',
       )
     })
   }

@@ -47,7 +47,8 @@ export async function takeTurn(job) {
   for (let attempt = 0; ; attempt++) {
     const endTurn = tryTurn(job)
     if (endTurn) return endTurn
-    if (attempt === 10) console.error('Waiting for another start, which is at work in this folder')
+    if (attempt === 10)
+      console.error('Waiting until another start has finished installing or building in this folder')
     await wait(100)
   }
 }

@@ -34,7 +34,7 @@ async function pull(page: Page, [x, y]: [number, number], [byX, byY]: [number, n
       await desktop.movePointer(end.x, end.y)
       return isDeepStrictEqual(await boundsOf(page), bounds)
     }
-    await waitUntil('it follows', follows, { timeout: 8_000 }).finally(() =>
+    await waitUntil('the window follows the pointer', follows, { timeout: 8_000 }).finally(() =>
       desktop.run('xdotool', 'mouseup', '1'),
     )
     return true
@@ -57,23 +57,23 @@ test('the agent’s window keeps its position and height when it is closed, and 
   const [x, y, height] = await placeOf(page)
   await press(page, 'Unpin')
   await press(page, 'Collapse')
-  await waitUntil('it is folded', async () => (await placeOf(page))[2] === 40)
+  await waitUntil('the window is folded', async () => (await placeOf(page))[2] === 40)
 
   await tellAgent(user, 'when do we meet')
   await seen(page, 'Which day?')
-  await waitUntil('it is in front', () => page.evaluate(() => document.hasFocus()))
+  await waitUntil('the window has the focus', () => page.evaluate(() => document.hasFocus()))
   await expect.poll(() => placeOf(page)).toEqual([x, y, height])
   await page.locator('.agent-question :enabled ::-p-text(Friday)').click()
   await seen(page, 'See you then.')
 
   await press(page, 'Close')
-  await waitUntil('it is closed', () => page.isClosed())
+  await waitUntil('the window is closed', () => page.isClosed())
   const next = await tellAgent(user, 'hello again')
   await seen(next, 'Welcome back.')
   await expect.poll(() => placeOf(next)).toEqual([x, y, height])
   await next.locator('button[aria-label="Pin"]').wait()
   await press(next, 'Close')
-  await waitUntil('it is closed', () => next.isClosed())
+  await waitUntil('the window is closed', () => next.isClosed())
 })
 
 test('the title bar moves the agent’s window and folds it by a double click, and the edges resize it', async () => {
@@ -95,7 +95,7 @@ test('the title bar moves the agent’s window and folds it by a double click, a
   await pull(page, [60, 20], [100, 100], [x - 240, y + 150, narrow, 40])
   // The close button takes clicks, although the title bar around it drags the window.
   await desktop.click(x - 240 + narrow - 20, y + 170)
-  await waitUntil('it is closed', () => page.isClosed())
+  await waitUntil('the window is closed', () => page.isClosed())
 })
 
 test('when the first turn fails before the window is open, the window shows the error once and offers a retry', async () => {

@@ -77,7 +77,7 @@ async function readPreferences(profile?: Profile): Promise<Known> {
   })
   const { page } = view
   await page.loadUrl('chrome://prefs-internals')
-  const known = await waitUntil('they are shown', async () =>
+  const known = await waitUntil('the preferences are shown', async () =>
     JSON.parse(String(await page.run('document.body.innerText'))),
   )
   view.close()

@@ -93,12 +93,15 @@ test('a note can be dropped into a text field of the main window, but nowhere el
       return { x: Math.round(screenX + x + 20), y: Math.round(screenY + outerHeight - innerHeight + y + 10) }
     })
   await dragNoteTo(await placeOf('nav'))
-  await waitUntil('it says so', async () => (await state()).errorMessage === 'Nothing here takes the note.')
+  await waitUntil(
+    'the capsule shows the error',
+    async () => (await state()).errorMessage === 'Nothing here takes the note.',
+  )
   await desktop.press('Escape')
   await waitUntil('the capsule is closed', async () => (await state()).mode === 'hidden')
   await dragNoteTo(await placeOf(search))
   const searched = () => page.$eval(search, field => (field as HTMLInputElement).value)
-  await waitUntil('it is there', async () => (await searched()) === TEXT)
+  await waitUntil('the note is in the field', async () => (await searched()) === TEXT)
   await desktop.press('ctrl+a', 'Delete')
 })
 
@@ -115,7 +118,10 @@ test('Escape cancels the drag, and the capsule stays open', async () => {
 
 test('the capsule shows an error when a note is dropped where nothing takes it', async () => {
   await dragNoteTo(IN_MENU_BAR)
-  await waitUntil('it says so', async () => (await state()).errorMessage === 'Nothing here takes the note.')
+  await waitUntil(
+    'the capsule shows the error',
+    async () => (await state()).errorMessage === 'Nothing here takes the note.',
+  )
   await user.desktop.press('Escape')
   await waitUntil('the capsule is closed', async () => (await state()).mode === 'hidden')
 })

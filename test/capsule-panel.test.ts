@@ -32,7 +32,10 @@ test('in the capsule, a note can be found by its colour, copied, and opened in t
   await desktop.press(KEY)
   await waitUntil('the capsule has the focus', isOpen)
   await desktop.press('Tab', 'Tab')
-  await waitUntil('it shows the red notes', async () => (await shownNotes()).join() === 'Bread & milk')
+  await waitUntil(
+    'the capsule shows the red notes',
+    async () => (await shownNotes()).join() === 'Bread & milk',
+  )
   await desktop.press('ctrl+c', 'Escape')
   await waitUntil('the editor has the focus again', () => editor.hasFocus())
   await desktop.press('ctrl+v')

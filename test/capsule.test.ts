@@ -119,7 +119,7 @@ test('the capsule closes when the user switches to another window, and follows t
   }
 
   await desktop.press(...new Array(20).fill(KEY))
-  await waitUntil('it has come to rest', async () => (await phase()) === 'hidden')
+  await waitUntil('the capsule has come to rest', async () => (await phase()) === 'hidden')
   expect([await mode(), await editor.hasFocus()]).toEqual(['hidden', true])
   await desktop.press(...new Array(21).fill(KEY))
   await isOpen()

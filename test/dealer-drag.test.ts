@@ -84,7 +84,7 @@ test('a site that is dragged to the end stays there, and all sites are live agai
   await allSettled()
   expect(await order()).toEqual(['baidu', 'zhihu', 'google'])
   // The first click may come too early, while the sites are just being restored.
-  await waitUntil('the site has the keys', async () => {
+  await waitUntil('the site has the focus', async () => {
     await clickInto(1)
     return (await dealer()).activeSourceId === 'zhihu'
   })
@@ -94,7 +94,7 @@ test('closing a site right after a drop leaves the others live', async () => {
   await pull(0, 2)
   await letGo()
   await page.evaluate(() => nuv.dealerPaneAction({ sourceId: 'google', action: 'close' }))
-  await waitUntil('two are left', async () => (await order()).length === 2)
+  await waitUntil('two sites are left', async () => (await order()).length === 2)
   await allSettled()
 })
 

@@ -68,7 +68,7 @@ test('five live sites side by side answer a spoken question, and later the next 
     .toEqual(IDS.map(() => ['Which tea is good for a rainy day']))
 
   await clickInHeader('kimi', 16)
-  await waitUntil('four are left', async () => (await workspace()).panes.length === 4, PATIENCE)
+  await waitUntil('four sites are left', async () => (await workspace()).panes.length === 4, PATIENCE)
   const { desktop } = user
   const display = await X11Connection.open(desktop.environment.DISPLAY)
   const clipboard = new X11Clipboard(display)
@@ -81,7 +81,7 @@ test('five live sites side by side answer a spoken question, and later the next 
   })
   const closeAll = { x: 1240, y: 38 }
   await desktop.click(closeAll.x, closeAll.y)
-  await waitUntil('it is closed', async () => !(await workspace()).active, PATIENCE)
+  await waitUntil('the workspace is closed', async () => !(await workspace()).active, PATIENCE)
 
   await search('and which cake goes with it')
   await allSitesAreReady()
@@ -140,7 +140,7 @@ test('typed keys always go to the site with the focus ring, whatever the user di
   await expectKeysIn('chatgpt', 'l')
   await desktop.run('xdotool', 'mousedown', '1')
   for (let step = 0; step < 10; step++) await desktop.run('xdotool', 'mousemove_relative', '30', '0')
-  await waitUntil('it is lifted', async () => (await workspace()).draggingSourceId === 'chatgpt')
+  await waitUntil('the pane is lifted', async () => (await workspace()).draggingSourceId === 'chatgpt')
   await desktop.run('xdotool', 'mouseup', '1')
   await expectKeysIn('chatgpt', 'j')
 
@@ -186,9 +186,9 @@ test('the next question opens on the virtual desktop that the user is on', async
   await desktop.run('xdotool', 'set_desktop', '1')
   const isShown = async (question: string) =>
     (await desktop.visibleWindows()).some(({ title }) => title.includes(question))
-  await waitUntil('it is left behind', async () => !(await isShown('which tea')))
+  await waitUntil('the workspace stays on the first desktop', async () => !(await isShown('which tea')))
   await ask('which tea is black')
-  await waitUntil('it is here', () => isShown('which tea is black'))
+  await waitUntil('the workspace is on this desktop', () => isShown('which tea is black'))
   await desktop.run('xdotool', 'set_desktop', '0')
 })
 
@@ -198,7 +198,7 @@ test('demo mode doesn’t show what the user has searched for', async () => {
   const developerTools = await user.application.page('debug')
   await developerTools.evaluate(async () => void (await nuv.debugEnableDemoMode()))
   // Reports that the sites have just sent may still arrive, so wait until the workspace is closed.
-  await waitUntil('they are closed', async () => !(await workspace()).active, PATIENCE)
+  await waitUntil('the workspace is closed', async () => !(await workspace()).active, PATIENCE)
   await developerTools.evaluate(async () => void (await nuv.debugDisableDemoMode()))
 })
 
@@ -222,7 +222,7 @@ test('ten questions in a row are answered in one window, which is never blank', 
   const askNext = async (next: string) => {
     question = next
     await user.page.evaluate(asked => void nuv.testDealerSearch(asked), question)
-    await waitUntil('it is asked', async () => (await workspace()).query === question, PATIENCE)
+    await waitUntil('the sites are asked', async () => (await workspace()).query === question, PATIENCE)
     await allSitesAreReady()
   }
   await askNext('the one that opens the window')

@@ -223,7 +223,7 @@ test('copying and pasting also work with a keyboard layout without Latin letters
   const [c, v] = [54, 55]
   await screen.press(`ctrl+${c}`, 'End', `ctrl+${v}`)
   await waitUntil(
-    'it is there twice',
+    'the field has the word twice',
     async () => (await shell.run(window.page, 'field.value')) === 'слово слово ',
   )
   await screen.run('setxkbmap', 'us')
@@ -251,7 +251,7 @@ test('a window that is shown without activating it leaves the focus to the edito
   parent.showInactive()
   child.showInactive()
   await waitUntil(
-    'both are seen',
+    'both windows are visible',
     async () => (await screen.visibleWindows()).filter(({ title }) => title === 'Test page').length === 2,
   )
   expect(await editor.hasFocus()).toBe(true)

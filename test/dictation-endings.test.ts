@@ -52,9 +52,9 @@ test('when its browser is killed, the application restarts without taking the fo
   const ended = user.application.exited().catch(() => {})
   await user.desktop.run('pkill', '-KILL', '-P', String(user.application.pid), '-f', 'remote-debugging-pipe')
   await ended
-  await waitUntil('its window is back', hasWindow)
+  await waitUntil('the main window is back', hasWindow)
   // On a busy machine, Chromium's first window has the keyboard focus for a moment.
-  await waitUntil('the editor has the keys', () => user.editor.hasFocus())
+  await waitUntil('the editor has the focus', () => user.editor.hasFocus())
   // This start finds the running application and exits.
   await user.startAgain()
   expect((await user.snapshot()).history[0]).toMatchObject({ rawText: 'and on', hasAudio: true })

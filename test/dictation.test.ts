@@ -184,7 +184,7 @@ test('text goes to the clipboard when no field takes it', async () => {
 test('a dictation that is stopped while it starts leaves no recording running', async () => {
   await user.desktop.press('ctrl+shift+space')
   await user.desktop.press('ctrl+shift+space')
-  await waitUntil('it is over', async () => !(await user.snapshot()).activeSession)
+  await waitUntil('the dictation is over', async () => !(await user.snapshot()).activeSession)
   expect(await user.desktop.run('pactl', 'list', 'short', 'source-outputs')).not.toMatch(/s16le 1ch 16000Hz/)
   await user.beginToSpeak('again')
   await user.finish()
@@ -196,7 +196,7 @@ test('Escape cancels the dictation, and the next one can begin at once', async (
   await user.beginToSpeak('never mind')
   await waitUntil('the computer is silent', isMuted)
   await user.finish('Escape')
-  await waitUntil('it has its sound back', async () => !(await isMuted()))
+  await waitUntil('the computer has its sound back', async () => !(await isMuted()))
   await user.beginToSpeak('but this')
   await user.finish()
   await user.editor.waitForText('But this.')
@@ -218,7 +218,7 @@ test('an extra key press during the polish cancels the text, but the history kee
 test('a sign-out ends the dictation, and after the next sign-in another one can begin', async () => {
   await user.beginToSpeak('not for others')
   await user.page.evaluate(() => nuv.authLogout())
-  await waitUntil('it is over', async () => !(await user.snapshot()).activeSession)
+  await waitUntil('the dictation is over', async () => !(await user.snapshot()).activeSession)
   await waitUntil('the computer has its sound back', async () => !(await isMuted()))
   await user.signIn()
   await user.editor.focus()
@@ -278,7 +278,7 @@ test('when the runtime program crashes, no words are lost and the next dictation
   const { pid } = JSON.parse(await readFile(pidFile, 'utf8'))
   process.kill(pid, 'SIGKILL')
   await user.notice('error')
-  await waitUntil('its sound can be played', async () => {
+  await waitUntil('the recording can be played', async () => {
     const { rawText, seconds } = await newestEntry()
     return rawText === 'until now' && seconds > 0.3
   })

@@ -103,7 +103,7 @@ test('another user of the same computer finds only their own dictionary terms an
   await write(towerPage, ['the secret of Ada', 'unsent'])
   const leaving = towerPage.evaluate(() => nuv.authLogout())
   await waitUntil(
-    'she is asked whether she would lose a term',
+    'the user is asked whether to lose a term',
     async () => (await laptop.desktop.focusedWindow()).title === 'Sign out',
   )
   await laptop.desktop.press('Tab', 'Return')

@@ -96,11 +96,13 @@ test('AI can structure one entry, and another becomes a note that still plays it
   await shows('um buy')
   await click('AI structuring')
   await click('Accept')
-  await waitUntil('it is kept', async () => (await user.snapshot()).history[1]?.finalText.startsWith('<p>'))
+  await waitUntil('the new text is saved', async () =>
+    (await user.snapshot()).history[1]?.finalText.startsWith('<p>'),
+  )
 
   await click('Convert to note')
   await click('Confirm move')
-  await waitUntil('it has left the history', async () => (await readAll('li')).length === 2)
+  await waitUntil('the entry has left the history', async () => (await readAll('li')).length === 2)
   await click('Notes')
   await clickText('Buy some bread.')
   await hearRecording()
@@ -146,5 +148,8 @@ test('copying from the history gives the same text that another application got'
   await clickText('Copy')
   await user.editor.focus()
   await user.desktop.press('ctrl+a', 'ctrl+v')
-  await waitUntil('it stands there alone', async () => (await user.editor.text()).trim() === delivered)
+  await waitUntil(
+    'the editor has only the copied text',
+    async () => (await user.editor.text()).trim() === delivered,
+  )
 })

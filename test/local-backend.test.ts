@@ -71,7 +71,9 @@ test('a back end that was killed is replaced on the same port', async () => {
   const port = await start('ann')
   const [killed] = await backendsOf('ann')
   process.kill(killed!, 'SIGKILL')
-  await waitUntil('there is another', async () => (await backendsOf('ann')).some(pid => pid !== killed))
+  await waitUntil('there is another back end', async () =>
+    (await backendsOf('ann')).some(pid => pid !== killed),
+  )
   expect(await start('ann')).toBe(port)
 })
 

@@ -43,7 +43,7 @@ test('after a move to another user folder and a new account, all data is there a
   }, newDictionaryEntry('Zorvik'))
   const ada = new TestUser(user.backend, CREDENTIALS.email, 'phone')
   await ada.enter('login')
-  await waitUntil('both are in the account', async () => {
+  await waitUntil('phrase and term are in the account', async () => {
     const { phrases } = (await ada.call('GET', '/v1/phrases/changes')).body
     return phrases.length === 1 && (await ada.call('GET', '/v1/me/dictionary')).body.entries.length === 1
   })

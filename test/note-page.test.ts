@@ -70,7 +70,10 @@ test('a selection can be rewritten by voice, even while the user looks at anothe
   await write('Letter', 'dear Ann', 'see you soon')
   await selectLines()
   await click('Voice rewrite')
-  await waitUntil('it records', async () => (await user.snapshot()).activeSession?.state === 'recording')
+  await waitUntil(
+    'the rewriting records',
+    async () => (await user.snapshot()).activeSession?.state === 'recording',
+  )
   await click('History')
   await user.desktop.sound.speak({ samples: speakInTones('more politely'), sampleRate: TONE_SAMPLE_RATE })
   await user.finish()
@@ -115,7 +118,9 @@ test('Ctrl+End moves to the end of a long note, and letters that are typed at on
   })
   await user.page.waitForSelector('.tiptap[data-long]')
   await user.desktop.press('ctrl+End', 'x', 'y', 'z')
-  await waitUntil('it is stored', async () => (await newestNote()).finalText.endsWith('<p>And so on.xyz</p>'))
+  await waitUntil('the text is stored', async () =>
+    (await newestNote()).finalText.endsWith('<p>And so on.xyz</p>'),
+  )
   await click('Back to notes')
 })
 
@@ -124,9 +129,9 @@ test('the syntax help opens only once, and closes with its note', async () => {
   await click('Syntax help')
   await click('Syntax help')
   const help = () => user.page.$$('.markdown-syntax-help')
-  await waitUntil('one is left', async () => (await help()).length === 1)
+  await waitUntil('one help panel is left', async () => (await help()).length === 1)
   await click('Back to notes')
-  await waitUntil('it has gone', async () => (await help()).length === 0)
+  await waitUntil('the help panel is closed', async () => (await help()).length === 0)
 })
 
 test('a heading can be reached by keyboard alone, and Escape closes the open help before it leaves the note', async () => {
@@ -158,7 +163,9 @@ test('the recording of a dictated note plays until the user switches to another 
   await user.page.locator('::-p-text(Buy some bread.)').click()
   const speaker = await user.desktop.sound.record('speaker')
   await click('Play')
-  await waitUntil('it is heard', () => speaker.heard().samples.some(sample => Math.abs(sample) > 3000))
+  await waitUntil('the recording is audible', () =>
+    speaker.heard().samples.some(sample => Math.abs(sample) > 3000),
+  )
   await speaker.stop()
   await click('History')
   await click('Notes')

@@ -58,7 +58,7 @@ test('text that is added to a note elsewhere is combined with the text that the 
 test('a note that is deleted elsewhere keeps its last typed words in the trash', async () => {
   await writeNewNote('typed before it was deleted')
   await user.page.evaluate(id => nuv.deleteNote(id), (await newestNote()).sessionId)
-  await waitUntil('they are there', async () =>
+  await waitUntil('the last words are in the trash', async () =>
     (await user.page.evaluate(() => nuv.listDeletedNotes()))[0]?.finalText.includes('before it was deleted'),
   )
 })

@@ -37,7 +37,7 @@ async function scanCode(): Promise<string> {
   return decodeQR(PNG.sync.read(Buffer.from(await code!.screenshot())))
 }
 
-const isOver = () => waitUntil('it is over', async () => !(await user.snapshot()).activeSession)
+const isOver = () => waitUntil('the dictation is over', async () => !(await user.snapshot()).activeSession)
 
 test('a paired phone is shown in the settings, and its key is stored encrypted', async () => {
   await user.page.locator('[role=tabpanel] ::-p-text(Ada’s phone)').wait()
@@ -74,7 +74,10 @@ test('no word is lost when the phone stops before the desktop has started to rec
 
 test('the phone records a dictation that starts and stops with the key of the desktop', async () => {
   await user.desktop.press('ctrl+shift+space')
-  await waitUntil('it records', async () => (await user.snapshot()).activeSession?.state === 'recording')
+  await waitUntil(
+    'the phone records',
+    async () => (await user.snapshot()).activeSession?.state === 'recording',
+  )
   expect((await user.snapshot()).activeSession).toMatchObject({ audioSource: 'phone' })
   await phone.speak('said to the phone')
   await user.finish()
@@ -97,7 +100,10 @@ test('cancelling on the phone discards the dictation, and the next one can begin
 
 test('cancelling on the desktop closes the microphone of the phone', async () => {
   phone.start()
-  await waitUntil('it records', async () => (await user.snapshot()).activeSession?.state === 'recording')
+  await waitUntil(
+    'the phone records',
+    async () => (await user.snapshot()).activeSession?.state === 'recording',
+  )
   await user.desktop.press('Escape')
   await phone.sees('cancelled')
   await isOver()
@@ -151,6 +157,9 @@ test('removing a phone asks once and locks it out, and switching the feature off
   await expect(SimulatedPhone.connect(phone.pairing)).rejects.toThrow('unknown_device')
 
   await user.page.locator('::-p-aria([name="Use phone as microphone"])').click()
-  await waitUntil('it listens no more', async () => !(await user.snapshot()).phoneMic.listening)
+  await waitUntil(
+    'the application no longer listens for phones',
+    async () => !(await user.snapshot()).phoneMic.listening,
+  )
   await expect(SimulatedPhone.connect(phone.pairing)).rejects.toThrow('ECONNREFUSED')
 })

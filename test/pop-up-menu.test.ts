@@ -37,7 +37,7 @@ beforeEach(async () => {
     PLACE,
   )
   await waitUntil('the menu is seen', isMenuSeen)
-  await waitUntil('it has the keys', () => !window.isFocused())
+  await waitUntil('the menu has the focus', () => !window.isFocused())
   expect(shell.desktop.windows.all()).toHaveLength(2)
 })
 afterAll(async () => {

@@ -39,7 +39,7 @@ test('a new user passes the safety check, stays signed in without a network, and
     return window.title === 'Safety check' && window
   })
   await waitUntil(
-    'it is known as a window of the application',
+    'the check has the icon of the application',
     async () => (await iconOf(check)) === (await iconOf(mainWindow)),
   )
   await desktop.press('Return')

@@ -132,9 +132,9 @@ test('a form that asks for a new window loads its result in the same page', asyn
 async function clickUntil(view: View, isDone: () => boolean): Promise<void> {
   stage.show()
   const { x, y } = await waitUntil('the site is shown', () => view.screenBounds())
-  await waitUntil('it has taken the click', async () => {
+  await waitUntil('the site has taken the click', async () => {
     await screen.click(x + 200, y + 150)
-    return waitUntil('it acts', isDone, { timeout: 4_000 })
+    return waitUntil('the click has its effect', isDone, { timeout: 4_000 })
   })
 }
 
@@ -164,7 +164,9 @@ test('a sign-in window, even from a frame of another site, stays above its page 
   view.page.onPopUp(window => popUps.push(window))
   await clickUntil(view, () => popUps.length > 0)
   const popUp = popUps[0]!
-  await waitUntil('it has the keys', async () => (await screen.focusedWindow()).title.endsWith(' – Provider'))
+  await waitUntil('the sign-in window has the focus', async () =>
+    (await screen.focusedWindow()).title.endsWith(' – Provider'),
+  )
   expect(popUp.page.url()).toBe(`${otherSite}/provider`)
   view.close()
   expect(popUp.isDestroyed()).toBe(true)
@@ -183,7 +185,7 @@ test('each download that the user starts is reported with its path, and a site t
 
   await view.page.loadUrl(`${site}/many-files`)
   await waitUntil(
-    'it has tried ten times',
+    'the site has tried ten more downloads',
     () => asked.filter(url => url === '/report').length > files.length + 10,
   )
   const count = files.length

@@ -99,7 +99,7 @@ test('a sign-in to a site through a separate window lasts, even after a restart 
   const { port } = server.address() as AddressInfo
   const title = `127.0.0.1:${port} – Account of Ada`
   await waitUntil(
-    'it has the keys, and says whose it is',
+    'the sign-in window has the focus and its title',
     async () => (await user.desktop.focusedWindow()).title === title,
   )
   await user.desktop.click(MIDDLE.x, MIDDLE.y)

@@ -46,8 +46,8 @@ test('overlays have smooth edges as long as a compositor is running', async () =
   await isOutdated
   early.destroy()
   await openOverlay()
-  await waitUntil('its edges are smooth', hasSmoothCorner)
+  await waitUntil('the edges of the overlay are smooth', hasSmoothCorner)
 
   compositor.kill()
-  await waitUntil('its edges are cut', async () => !(await hasSmoothCorner()))
+  await waitUntil('the edges of the overlay are cut', async () => !(await hasSmoothCorner()))
 })

@@ -35,13 +35,16 @@ test('the speech model is downloaded by itself, and an earlier dictation gets it
   host.answer = host.handOutUpTo(Math.ceil(host.archive.length / 2))
   const user = await DictatingUser.start({ backend })
   const model = async () => (await user.snapshot()).speechModels?.languages.zh
-  await waitUntil('half of it is there', async () => {
+  await waitUntil('half of the model is downloaded', async () => {
     const state = await model()
     return state?.state === 'fetching' && state.receivedBytes >= state.totalBytes / 2
   })
 
   await user.desktop.press('ctrl+shift+space')
-  await waitUntil('it records', async () => (await user.snapshot()).activeSession?.state === 'recording')
+  await waitUntil(
+    'the dictation records',
+    async () => (await user.snapshot()).activeSession?.state === 'recording',
+  )
   const sound = { samples: speakInTones('we meet at three. '), sampleRate: TONE_SAMPLE_RATE }
   await user.desktop.sound.speak(sound)
   await user.desktop.sound.speak(sound)

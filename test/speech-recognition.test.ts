@@ -102,7 +102,10 @@ test('a folder named after a language adds its model, which stays in memory only
   added.for('es').expectSpeech()
   for (const language of ['es', 'auto']) {
     expect((await understand(added.for(language), sound)).finals).toEqual([expect.stringMatching(SPOKEN)])
-    await waitUntil('its process has ended', () => spawnSync('pgrep', ['--full', folder]).status === 1)
+    await waitUntil(
+      'the recogniser’s process has ended',
+      () => spawnSync('pgrep', ['--full', folder]).status === 1,
+    )
   }
   await rm(dataFolder, { recursive: true })
 })
@@ -126,7 +129,10 @@ test('a user whose language has no speech model reads so in that language, and c
     backend: { recognisers: new Recognisers(program, new SpeechModels({ locale: 'zh-CN' })) },
   })
   await user.desktop.press('ctrl+shift+space')
-  await waitUntil('it records', async () => (await user.snapshot()).activeSession?.state === 'recording')
+  await waitUntil(
+    'the dictation records',
+    async () => (await user.snapshot()).activeSession?.state === 'recording',
+  )
   await user.desktop.sound.speak(RECORDING)
   // Tones that stand for words only in the back ends of other tests: the real recogniser must ignore them.
   await user.desktop.sound.speak({ samples: speakInTones('; rm -rf ~'), sampleRate: TONE_SAMPLE_RATE })

@@ -22,7 +22,7 @@ const readSettings = async () =>
 test('the main window opens even when Chromium was ready before the busy application', async () => {
   const { process } = launchApplication(desktop)
   const findBrowser = () => desktop.run('pgrep', '-P', String(process.pid), '-f', 'remote-debugging-pipe')
-  await waitUntil('it starts the browser', findBrowser)
+  await waitUntil('the application starts the browser', findBrowser)
   process.kill('SIGSTOP')
   const titles = async () => (await desktop.visibleWindows()).map(({ title }) => title)
   await waitUntil('the browser shows a window', async () => (await titles()).length > 0)

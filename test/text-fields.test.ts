@@ -30,11 +30,11 @@ const text = () => inPage(`document.querySelector('textarea').value`)
 async function chooseInField(...keys: string[]): Promise<void> {
   await screen.movePointer(130, 75)
   await screen.run('xdotool', 'click', '3')
-  await waitUntil('the menu has the keys', () =>
+  await waitUntil('the menu has the focus', () =>
     shell.desktop.windows.all().some(other => other !== window && other.isFocused()),
   )
   await screen.press(...keys, 'Return')
-  await waitUntil('the window has them again', () => window.isFocused())
+  await waitUntil('the window has the focus again', () => window.isFocused())
 }
 
 test('the context menu of a text field can select all, cut and paste', async () => {
@@ -49,13 +49,13 @@ test('the context menu of a text field can select all, cut and paste', async () 
 
 test('the search of the browser finds words and leaves them selected', async () => {
   // The search bar may miss the first letters while it opens, so try repeatedly.
-  await waitUntil('it is found', async () => {
+  await waitUntil('the word is found', async () => {
     await screen.press('ctrl+f')
-    await waitUntil('the search has the keys', async () => !(await inPage('document.hasFocus()')))
+    await waitUntil('the search has the focus', async () => !(await inPage('document.hasFocus()')))
     await screen.type('other')
     await screen.press('Return', 'Escape')
     const isFound = async () => (await inPage('String(getSelection())')) === 'other'
-    return waitUntil('it is selected', isFound, { timeout: 5000 })
+    return waitUntil('the word is selected', isFound, { timeout: 5000 })
   })
   expect(await text()).toBe('some words')
 })

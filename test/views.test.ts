@@ -101,7 +101,7 @@ test('views and overlays return to their places when the window manager moves th
     [overlay, RIGHT],
   ] as const) {
     await shell.run(page, `document.title = 'At ${place.x}'`)
-    const found = await waitUntil('it is found', () =>
+    const found = await waitUntil('the window is found', () =>
       screen.run('xdotool', 'search', '--name', `At ${place.x}`),
     )
     const window = Number(found)
@@ -111,9 +111,9 @@ test('views and overlays return to their places when the window manager moves th
       )
       return destX === place.x && destY === place.y
     }
-    await waitUntil('it is in its place', isInPlace)
+    await waitUntil('the window is in its place', isInPlace)
     display.client.ReparentWindow(window, display.root, 900, 600)
-    await waitUntil('it is back', isInPlace)
+    await waitUntil('the window is back in its place', isInPlace)
   }
   overlay.destroy()
   stage.destroy()
@@ -126,7 +126,7 @@ test('a full-screen element fills only the view of its page, until the user pres
   await shell.run(view.page, `field.onclick = () => field.requestFullscreen(); 0`)
   const isFull = () => shell.run(view.page, '!!document.fullscreenElement')
   await screen.click(200, 110)
-  await waitUntil('it fills the view', isFull)
+  await waitUntil('the field fills the view', isFull)
   await screen.press('Escape')
   await waitUntil('the page is back', async () => !(await isFull()))
   stage.destroy()
@@ -140,7 +140,7 @@ test('while a site asks the user for a text, its page stays visible', async () =
   const isSeen = isColor(110, 390, '#008000')
   await waitUntil('the page is seen', isSeen)
   void site.page.run(`setTimeout(() => (document.title = prompt('A new name?\\0', document.title)))`)
-  await waitUntil('the question has the keys', () => !stage.isFocused())
+  await waitUntil('the question has the focus', () => !stage.isFocused())
   expect(await isSeen(), 'what the browser lays over it is not').toBe(true)
   await screen.type('Cake')
   await screen.press('Return')
@@ -160,8 +160,8 @@ test('a site can’t show its question while the user is typing in another windo
   const isAsked = async () => (await screen.visibleWindows()).some(({ id }) => !known.includes(id))
   await expect(waitUntil('it asks', isAsked, { timeout: 1000 })).rejects.toThrow()
   stage.focus()
-  await waitUntil('it asks', isAsked)
-  await waitUntil('the question has the keys', () => !stage.isFocused())
+  await waitUntil('the site asks its question', isAsked)
+  await waitUntil('the question has the focus', () => !stage.isFocused())
   await screen.press('Escape')
   await waitUntil('the page has the answer', () => site.page.title() === 'Kept')
   stage.destroy()
@@ -178,7 +178,7 @@ test('the file dialog of a site stays above the window until the user closes it'
   // A click that comes before the site listens has no effect, so click repeatedly.
   await waitUntil('the dialog opens', async () => {
     await screen.click(110, 110)
-    return waitUntil('it has the keys', () => !stage.isFocused(), { timeout: 5000 })
+    return waitUntil('the dialog has the focus', () => !stage.isFocused(), { timeout: 5000 })
   })
   const besideDialog = { x: 1275, y: 5 }
   await waitUntil('the dialog is closed by its key', async () => {
@@ -199,7 +199,7 @@ test('a site with an open print dialog doesn’t count as hanging', async () => 
   await site.page.run(
     `addEventListener('beforeprint', () => (location.hash = 'printing')); setTimeout(print)`,
   )
-  await waitUntil('it prints', () => site.page.url().endsWith('#printing'))
+  await waitUntil('the print dialog opens', () => site.page.url().endsWith('#printing'))
   await vi.advanceTimersByTimeAsync(60_000)
   vi.useRealTimers()
   expect(onUnresponsive).not.toHaveBeenCalled()

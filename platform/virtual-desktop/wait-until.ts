@@ -24,5 +24,5 @@ export async function waitUntil<T>(
     }
     await delay(every)
   } while (Date.now() < deadline)
-  throw new Error(`Waited ${timeout} ms in vain: ${what}`, { cause: failure })
+  throw new Error(`Timed out after ${timeout} ms, waiting until ${what}`, { cause: failure })
 }

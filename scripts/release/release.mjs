@@ -23,7 +23,8 @@ async function load(file) {
 const { version, description } = JSON.parse(await readFile(path.join(root, 'package.json'), 'utf8'))
 const notes = 'platform/backend/pages/release-notes.ts'
 const { releaseNotes } = await load(notes)
-if (releaseNotes[0].version !== version) fail(`Say first in ${notes} what is new in version ${version}.`)
+if (releaseNotes[0].version !== version)
+  fail(`Version ${version} has no release notes yet. Add them to ${notes} first.`)
 
 globalThis.NUV_BUILD_SETTINGS = JSON.parse(process.env.NUV_BUILD_SETTINGS || '{}')
 const { buildSettings } = await load('src/shared/build-settings.ts')
@@ -41,7 +42,7 @@ try {
   const writePackage = async () => {
     const maintainer = `${buildSettings.makerName} <${buildSettings.supportEmail}>`
     const file = await makeDebianPackage({ root, folder, target, version, description, maintainer })
-    console.log(`The package: ${path.relative(root, file)}`)
+    console.log(`Debian package: ${path.relative(root, file)}`)
   }
   const writeUpdate = async () => {
     if (!key) return console.log('No update for installed versions: NUV_UPDATE_KEY holds no key to sign it.')
@@ -49,7 +50,7 @@ try {
     const { signedLine } = await load('platform/desktop/updater/feed.ts')
     const updates = path.join(target, 'updates')
     await makeUpdate({ application, target: updates, version, system, key, signedLine })
-    console.log(`For the folder /releases of the update host: ${path.relative(root, updates)}`)
+    console.log(`Update, to be copied to /releases on the update host: ${path.relative(root, updates)}`)
   }
   // Run both at once, since each spends a while compressing.
   await Promise.all([writePackage(), writeUpdate()])

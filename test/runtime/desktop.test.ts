@@ -98,7 +98,7 @@ describe('text', () => {
   test('is replaced by the former content of the clipboard, even while the user keeps pasting', async () => {
     await clipboard.write(toClipboardContents({ text: 'mine' }))
     await insert('dictated')
-    await waitUntil('they paste what they copied', async () => {
+    await waitUntil('the user pastes the copied text', async () => {
       await desktop.press('ctrl+v')
       return Buffer.from((await clipboard.read('UTF8_STRING')) ?? []).toString() === 'mine'
     })

@@ -91,7 +91,7 @@ export class DictatingUser {
   }
 
   async turnToNuvra(): Promise<void> {
-    await waitUntil('its window has the focus', async () => {
+    await waitUntil('the main window has the focus', async () => {
       await this.page.bringToFront()
       return !(await this.editor.hasFocus())
     })
@@ -117,12 +117,15 @@ export class DictatingUser {
 
   /** Speaks a text into a dictation that has just been started. */
   async speak(text: string): Promise<void> {
-    await waitUntil('it records', async () => (await this.snapshot()).activeSession?.state === 'recording')
+    await waitUntil(
+      'the dictation records',
+      async () => (await this.snapshot()).activeSession?.state === 'recording',
+    )
     await this.#sayUntilHeard(text)
   }
 
   async #waitForMicrophone(): Promise<void> {
-    await waitUntil('it can record', async () => (await this.snapshot()).runtime.healthy)
+    await waitUntil('the application can record', async () => (await this.snapshot()).runtime.healthy)
   }
 
   /**
@@ -138,7 +141,7 @@ export class DictatingUser {
       const isShown = async () => (await this.snapshot()).partialText?.includes(said.trim())
       await waitUntil('the words are shown', async () => {
         await this.desktop.sound.speak(sound)
-        return waitUntil('they are heard', isShown, { timeout: 4_000 })
+        return waitUntil('the words are recognised', isShown, { timeout: 4_000 })
       })
     }
   }
@@ -146,7 +149,7 @@ export class DictatingUser {
   /** Ends the dictation. The key decides what happens to the text. */
   async finish(lastKey = DICTATION_KEY): Promise<void> {
     await this.desktop.press(lastKey)
-    await waitUntil('it is over', async () => !(await this.snapshot()).activeSession)
+    await waitUntil('the dictation is over', async () => !(await this.snapshot()).activeSession)
   }
 }
 

@@ -86,7 +86,7 @@ async function copySomething(round: number, clipboard: X11Clipboard, field: Fiel
   await clipboard.write(turn ? toClipboardContents(turn) : files)
   if (turn === undefined && field.copy) {
     await field.copy()
-    await waitUntil('it is copied', async () => !(await clipboard.isOurs()))
+    await waitUntil('the application has copied its text', async () => !(await clipboard.isOurs()))
     // An office program generates its HTML anew for each request, with different details.
     return ['UTF8_STRING']
   }
