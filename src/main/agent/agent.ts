@@ -1,4 +1,5 @@
-// Everything that a conversation with the agent needs, put together. It is loaded when somebody first uses the agent.
+// Creates the services of the agent and connects them. This module is loaded when the user first needs the
+// agent.
 import { homedir } from 'node:os'
 import path from 'node:path'
 import type { Desktop } from '#desktop/contract'
@@ -26,7 +27,7 @@ import { createAgentToolApi } from './web/tool-api'
 
 export interface AgentServices extends AgentAppServices {
   desktop: Pick<Desktop, 'app' | 'vault'>
-  /** The back end, in the name of the user. */
+  /** Sends requests to the back end in the name of the signed-in user. */
   client: AuthorizedClient
   signIn: Pick<AuthStore, 'read'>
 }
@@ -41,7 +42,10 @@ export interface Agent {
   conversationApi: ConversationApi
   toolApi: AgentToolApi
   personalization: ByokPersonalizationStore
-  /** Without a source, that of the model in use. */
+  /**
+   * Returns the agent's memory of the user: a local file for the user's own model, otherwise the back end's.
+   * Without `source`, the model that is chosen in the settings decides.
+   */
   memoryApiFor(source?: AgentModelSource): Promise<AgentMemoryApi>
 }
 
@@ -84,7 +88,7 @@ export function createAgent({ desktop, client, modelConfig, emit, ...appServices
 }
 
 function createToolApi(agentFetch: AgentFetch, modelConfig: AgentModelConfigStore): AgentToolApi {
-  // Whoever uses a model of their own doesn't tell the back end what it reads.
+  // If the user has their own model, the back end must not learn which pages it reads.
   const mayAskBackend = async () => (await modelConfig.getSource().catch(() => 'nuv')) === 'nuv'
   const toolApi = withLocalWebFetch(createAgentToolApi(agentFetch), createLocalWebFetch(), mayAskBackend)
   return withOwnSearchProvider(toolApi, () => modelConfig.resolveSearchCredentials(), agentNetFetch)

@@ -1,4 +1,4 @@
 import { fetchOutside } from '#shared/fetch-outside'
 
-/** Reaches services for which the user has keys of their own. */
+/** Sends requests to services that the user reaches with their own key. */
 export const agentNetFetch = fetchOutside

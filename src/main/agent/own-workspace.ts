@@ -4,7 +4,10 @@ import type { RequestHandlers } from '../base/requests'
 
 type Handler = (...args: unknown[]) => unknown
 
-/** What the agent keeps lies beside database and settings, so nothing stands in its place in a demonstration. */
+/**
+ * Refuses these requests in demo mode. The agent keeps its data outside the database and the settings, so
+ * there are no samples to show instead.
+ */
 export function onlyInOwnWorkspace(handlers: RequestHandlers): RequestHandlers {
   const guarded = Object.entries(handlers).map(([key, handler]) => [
     key,

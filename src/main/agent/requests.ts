@@ -1,4 +1,4 @@
-// What pages ask of the agent. The first request that needs it loads it.
+// Requests from pages to the agent. The agent is loaded with the first request that needs it.
 import { createHash } from 'node:crypto'
 import { z } from 'zod'
 import type { Page } from '#desktop/contract'
@@ -45,7 +45,7 @@ const answerSchema = interactionSchema.extend({ answer: homeAgentInteractionAnsw
 
 interface AgentAccess {
   getAgent(): Promise<Agent>
-  /** Null as long as nobody has needed it. */
+  /** `null` until the agent is needed for the first time. */
   agentInUse(): Promise<Agent> | null
   events: AgentEventRouter
 }
@@ -59,7 +59,8 @@ export function agentRequests({ getAgent, agentInUse, events }: AgentAccess): Re
     agentCreateConversation: async () => (await getAgent()).chat.createConversation(),
     agentLoadConversation: checked(idSchema, async ({ id }, page) => {
       const { chat } = await getAgent()
-      // What a window asks that has been closed meanwhile brings nobody back.
+      // A request from a window that was closed meanwhile doesn't mean that the user is back in the
+      // conversation.
       if (!page.isDestroyed()) chat.questions.comeBack(id)
       const record = await chat.loadConversation(id)
       events.follow(page, id)
@@ -89,7 +90,7 @@ export function agentRequests({ getAgent, agentInUse, events }: AgentAccess): Re
       await (await getAgent()).chat.stop(conversationId)
       return null
     }),
-    // Every turn keeps the permissions that it began with.
+    // A running turn keeps the permissions that it began with.
     agentUpdateControls: () => null,
 
     agentAnswerInteraction: checked(answerSchema, async ({ conversationId, interactionId, answer }) =>
@@ -128,7 +129,7 @@ function checked<Request, Answer>(
   return (page, request) => answer(schema.parse(request), page)
 }
 
-/** Of a message that the back end has numbered. */
+/** Returns the back end's number of a message; `undefined` for an item that the back end hasn't numbered. */
 function serverSeqOf(itemId: string): number | undefined {
   const seq = /^srv-(\d+)$/.exec(itemId)?.[1]
   return seq === undefined ? undefined : Number(seq)

@@ -57,13 +57,13 @@ const say = (text: string) =>
     keepInHistory: async () => void happened.push('kept in the history'),
   })
 
-test('the first words open a conversation, the next ones go on in it', async () => {
+test('the first dictation starts a conversation, and the next one continues it', async () => {
   await Promise.all([say('Hi'), say('You')])
   expect(happened).toEqual(['create', 'Hi to new', 'stop new', 'You to new'])
   expect([window.conversationId, mainState.hudNotice]).toEqual(['new', null])
 })
 
-test('words that the agent waits for answer it, and its turn goes on', async () => {
+test('a dictation answers the question that the agent has asked, and the turn goes on', async () => {
   await say('Arrange a meeting')
   isAsked = true
   await say('Friday')
@@ -87,7 +87,7 @@ test.each([
     ['create', 'kept in the history'],
     'Agent 暂不可用，原文已保存到历史',
   ],
-])('when %s the user hears of it, and loses nothing', async (_, text, prepare, outcome, message) => {
+])('when %s, the HUD says so and no text is lost', async (_, text, prepare, outcome, message) => {
   installFakeDesktop().app.languages = ['zh-CN']
   prepare()
   await say(text)

@@ -16,10 +16,16 @@ interface VoiceHandoffOptions {
 
 const WORDLESS = /^[，。！？；：、…—,.!?;:\s]*$/
 
-/** A dictation becomes a message to the agent, in the conversation that its window shows, or answers its question there. */
+/**
+ * Passes dictations to the agent. A dictation answers the agent's open question, or becomes a message in the
+ * conversation that the agent's window shows.
+ */
 export class VoiceHandoff {
   readonly #options: VoiceHandoffOptions
-  /** Two dictations in quick succession stay in their order, and in one conversation. */
+  /**
+   * Handles one dictation at a time, so that two in quick succession keep their order and go to the same
+   * conversation.
+   */
   readonly #queue = new Mutex()
 
   constructor(options: VoiceHandoffOptions) {
@@ -31,7 +37,7 @@ export class VoiceHandoff {
   }
 
   async #take({ text, isCurrent, keepInHistory }: DictatedText): Promise<void> {
-    // Notices of a dictation would cover the next one.
+    // A notice about an earlier dictation would cover the current one in the HUD.
     const tell = (...notice: Parameters<typeof showNoticeInHud>) => isCurrent() && showNoticeInHud(...notice)
     if (WORDLESS.test(text)) {
       return void tell({ kind: 'info', message: mt('未识别到有效内容，已取消发送') }, 2_500)
@@ -51,14 +57,14 @@ export class VoiceHandoff {
     }
   }
 
-  /** Settles when the words stand in the conversation. */
+  /** Resolves when the text is stored in the conversation. */
   async #sendVoiceTurnToAgent(text: string): Promise<void> {
     const { getChat, window, readSettings } = this.#options
     const { nuvPersona: persona } = await readSettings()
     const chat = await getChat()
     if (window.conversationId) {
       if (await chat.questions.answerInWords(window.conversationId, text)) return
-      // Whoever speaks while the agent answers wants something else.
+      // A user who speaks while the agent is answering wants something else.
       await chat.stop(window.conversationId)
     }
     const conversationId = window.conversationId ?? (await chat.createConversation()).conversationId

@@ -9,13 +9,20 @@ import { isNamedIn } from './named-address'
 import { policyFor } from './tool-policy'
 import { withNothingHidden } from './visible-text'
 
-/** Of many known addresses, those that are fetched one after another can spell out a text. */
+/**
+ * Number of known addresses that the agent may fetch without consent after each message of the user. With
+ * more, the order of the fetches could spell out a secret text to a hostile site.
+ */
 const MOST_FREE_FETCHES = 10
-/** A model that goes on asking would wear its user down. */
+/**
+ * After so many refusals the agent can't ask again until the next message of the user, so that it doesn't
+ * wear them down.
+ */
 const MOST_REFUSALS = 5
 /**
- * All others bring what anybody may have written, on purpose for an agent that reads it: pages, mails, notes, files, and
- * what commands print of them. An agent that work is delegated to reads by tools of its own.
+ * Tools whose results contain no text by strangers. All other tools may return text that was written to
+ * manipulate the agent: pages, mails, notes, files and the output of commands. `delegate_task` is here
+ * because the sub-agent reads with tools of its own, which are checked as well.
  */
 const WITHOUT_STRANGERS_TEXTS = [
   ...['ask_user', 'delegate_task', 'get_app_settings', 'update_app_settings'],
@@ -34,25 +41,34 @@ interface WantedCall {
 }
 
 /**
- * What the agent may do in one conversation. Notes, pages and files can talk a model into anything: its user sees what
- * it is about to do, in the words of the call and not in its own.
+ * Asks the user before the agent does something risky in a conversation. Notes, pages and files can talk a
+ * model into anything, so the question shows the tool call itself instead of the model's description of it.
  */
 export class ConversationConsent {
-  /** What the user has allowed for the whole conversation, as they have read it, and after how many of their words. */
+  /**
+   * Tools and scopes that the user has allowed for the whole conversation, with the value of `#wordsOfUser`
+   * at that time.
+   */
   readonly #allowed = new Map<string, number>()
   #wordsOfUser = 0
-  /** How many of the user's words had come when the agent last read something of strangers. */
+  /** Value of `#wordsOfUser` when the agent last read text by strangers. */
   #strangersReadAt = 0
-  /** Addresses in them may be fetched: alone they tell nobody anything new. */
+  /**
+   * Messages of the user and addresses from search results. Addresses in them may be fetched without consent:
+   * the request tells the site nothing new.
+   */
   readonly #texts = new Set<string>()
   readonly #messagesWithFiles = new Set<string>()
-  /** Fetched without a question since the user spoke last. */
+  /** Fetches without consent since the last message of the user. */
   #freeFetches = 0
-  /** Since then, too. */
+  /** Refused calls since the last message of the user. */
   #refusals = 0
   readonly #questions = new Mutex()
 
-  /** What the user has said, also when it was heard before. The files that they attached are others' words. */
+  /**
+   * Registers a message of the user. Each turn repeats the earlier messages. Files attached to a message
+   * count as text by strangers.
+   */
   hear(text: string): void {
     const ownWords = withoutMarked('attachment', text)
     this.#texts.add(ownWords)
@@ -64,7 +80,10 @@ export class ConversationConsent {
     this.#strangersReadAt = this.#wordsOfUser
   }
 
-  /** The tools that an agent gets. Those that need its user's consent ask for it first, one at a time. */
+  /**
+   * Returns the tools that an agent may use. Where a call needs the user's consent, the tool asks for it
+   * first, one question at a time.
+   */
   guard(tools: readonly AgentTool[], source: AgentSource, turn: ConsentTurn): AgentTool[] {
     const policyOf = ({ name }: AgentTool) => policyFor(name, turn.permissions)
     return tools
@@ -77,7 +96,8 @@ export class ConversationConsent {
             await this.#questions.runExclusive(() => this.#obtain(wanted, turn))
           }
           const result = await tool.execute(input, call).finally(() => {
-            // What fails has often brought a text, too.
+            // An error counts as well: its message often contains foreign text, such as the output of a
+            // command.
             if (!WITHOUT_STRANGERS_TEXTS.includes(tool.name)) this.#strangersReadAt = this.#wordsOfUser
           })
           if (tool.name === 'web_search') {
@@ -104,7 +124,8 @@ export class ConversationConsent {
     const { question, about, details, scope } = described
     const allowance = `${tool.name} ${scope}`
     const allowedAt = this.#allowed.get(allowance)
-    // Who let it run commands to tidy up didn't mean those that a page orders which they have it read later.
+    // Except for fetches, "always allow" ends when the agent reads foreign text for a later message: that
+    // text could be giving the orders now.
     const stillHolds = (given: number) => tool.name === 'web_fetch' || given >= this.#strangersReadAt
     if (allowedAt !== undefined && stillHolds(allowedAt)) return
     if (this.#refusals === MOST_REFUSALS) throw new RefusedByUser()
@@ -122,7 +143,7 @@ export class ConversationConsent {
         { id: 'once', index: 1, label: mt('允许这一次'), value: 'once' },
         { id: 'always', index: 2, label: mt('本次对话中总是允许'), description: scope, value: 'always' },
       ],
-      // What is said meanwhile is no consent.
+      // A dictation during the question must not count as consent.
       allowCustomInput: false,
       source,
       signal,
@@ -137,7 +158,7 @@ export class ConversationConsent {
   }
 }
 
-/** Some of it may lie below what the window shows. */
+/** Whether the window may show only the beginning of the text. */
 const isLong = (text: string) => text.length > 400 || text.split('\n').length > 8
 
 const describeByName = ({ name }: AgentTool, input: unknown): CallDescription => ({

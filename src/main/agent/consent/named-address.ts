@@ -1,4 +1,7 @@
-/** Only the site's name is the same in every spelling: whoever may write the rest in another way can send words with it. */
+/**
+ * Whether a text contains this address. Except for the host name, it has to be spelled in exactly the same
+ * way: otherwise a model could hide words in the spelling and send them to the site.
+ */
 export function isNamedIn(text: string, url: string): boolean {
   const { host, pathname, search } = new URL(url)
   const site = host.replace(/^www\./, '').replace(/[^\w-]/g, '\\$&')
@@ -14,7 +17,10 @@ export function isNamedIn(text: string, url: string): boolean {
 
 const PART_OF_ANOTHER = /^[!-/:-@~]*[\w%]/
 
-/** Without the codes for letters that aren't English, where they are those that every browser writes. */
+/**
+ * Decodes the percent codes of letters such as Chinese ones, since people write the letters themselves. An
+ * address with unusual codes stays as it is.
+ */
 function asPeopleWrite(address: string): string {
   try {
     const written = decodeURI(address)

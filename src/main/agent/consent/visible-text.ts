@@ -1,13 +1,16 @@
-/** Joins and colours emoji, and is what it seems there. */
+/** Invisible characters that join or colour emoji. After an emoji they are harmless and stay as they are. */
 const PART_OF_EMOJI = String.raw`(?<=[\p{Emoji}\p{Emoji_Modifier}\uFE0F])[\u200D\uFE0F]`
 const HIDDEN = String.raw`[\p{Default_Ignorable_Code_Point}\p{Cc}\p{Cf}\p{Cs}\p{Co}\u2028\u2029\u2800]`
 const LINE_ENDS_AND_TABS = String.raw`\r?\n|\t`
 const hidden = new RegExp(`${LINE_ENDS_AND_TABS}|${PART_OF_EMOJI}|(${HIDDEN})`, 'gu')
 
-/** More of them push what follows out of sight. */
+/** Runs of line ends or blanks that are long enough to push the text behind them out of view. */
 const padding = /(?:\r?\n[^\S\n]*){5,}\r?\n|[^\S\n]{40,}/g
 
-/** The text as it is, for somebody who is to judge it: nothing in it stays unseen, turns the others round or lies far off. */
+/**
+ * Prepares a text that the user has to judge, such as a command. Invisible characters and characters that
+ * reverse the text direction become visible codes, and long gaps are shortened.
+ */
 export function withNothingHidden(text: string): string {
   return text
     .replace(hidden, (found, character?: string) => (character ? `⟨U+${codeOf(character)}⟩` : found))

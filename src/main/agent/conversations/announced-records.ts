@@ -5,7 +5,10 @@ import { type ConversationRecordStore, withItem } from './record-store'
 
 type RecordPatch = Parameters<ConversationRecordStore['patchRecord']>[1]
 
-/** The others are sent whole once more. */
+/**
+ * For this many conversations, an event contains only the changed items. For any other one, the next event
+ * contains the whole record.
+ */
 const FOLLOWED_CONVERSATIONS = 2
 
 interface AnnouncedRecordsOptions {
@@ -14,12 +17,12 @@ interface AnnouncedRecordsOptions {
   now(): string
 }
 
-/** The records of the conversations; the pages hear of every change. */
+/** Changes the records of conversations and sends each change to the pages. */
 export class AnnouncedRecords {
   readonly #records: ConversationRecordStore
   readonly #emit: EmitAgentEvent
   readonly #now: () => string
-  /** What the pages have. */
+  /** Items that the pages already have, by conversation. */
   readonly #announced = new BoundedMap<string, readonly HomeAgentTimelineItem[]>(FOLLOWED_CONVERSATIONS)
 
   constructor({ records, emit, now }: AnnouncedRecordsOptions) {
@@ -29,7 +32,7 @@ export class AnnouncedRecords {
     records.tellChanges(record => this.#announceChange(record))
   }
 
-  /** As pages take it. */
+  /** Returns the record as pages get it: without texts that are still streaming. */
   async read(conversationId: string): Promise<HomeAgentConversationRecord | null> {
     const record = await this.#records.read(conversationId)
     return record && withoutGrowingTexts(record)
@@ -43,19 +46,22 @@ export class AnnouncedRecords {
     await this.#records.patchRecord(conversationId, { ...patch, updatedAt: this.#now() })
   }
 
-  /** Also to pages that have nothing of it yet. */
+  /** Sends the whole record, also to pages that have nothing of it yet. */
   announce(record: HomeAgentConversationRecord): void {
     this.#announced.delete(record.conversationId)
     this.#announceChange(record)
   }
 
-  /** For a page that gets the whole record as an answer: of what follows it needs the changes only. */
+  /**
+   * Returns a record that a page gets as the response to its request. Later events for the page contain only
+   * changes.
+   */
   handOut(record: HomeAgentConversationRecord): HomeAgentConversationRecord {
     this.#announced.set(record.conversationId, record.items)
     return record
   }
 
-  // While a turn runs, its steps are shown at once, and written at leisure.
+  // The steps of a running turn are shown at once and written to disk later.
 
   upsertStep(conversationId: string, item: HomeAgentTimelineItem, patch?: RecordPatch): Promise<void> {
     const updatedAt = this.#now()
@@ -64,14 +70,14 @@ export class AnnouncedRecords {
     )
   }
 
-  /** For a text that the pages see grow anyway. */
+  /** Stores a streaming text without an event for the pages, which get its pieces anyway. */
   keepGrowingText(conversationId: string, item: HomeAgentTimelineItem): Promise<void> {
     return this.#records.changeInMemory(conversationId, stored => withItem(stored, conversationId, item), {
       isTold: false,
     })
   }
 
-  /** The change answers the item itself where it leaves it as it is. */
+  /** Changes items of a record. `change` has to return the same object for an item that stays as it is. */
   changeItems(
     conversationId: string,
     change: (item: HomeAgentTimelineItem) => HomeAgentTimelineItem,
@@ -83,13 +89,19 @@ export class AnnouncedRecords {
     })
   }
 
-  /** With the last item of a turn. The pages learn that it is over also when the disk takes nothing more. */
+  /**
+   * Adds the last item of a turn and marks the turn as ended. The pages learn this even if the record can't
+   * be written.
+   */
   async endRun(conversationId: string, item: HomeAgentTimelineItem): Promise<void> {
     await this.upsertStep(conversationId, item, { activeRun: false })
     await this.#records.change(conversationId, record => record)
   }
 
-  /** What the pages have already stays out of it, mostly: a long conversation would hold them up. */
+  /**
+   * Sends the record from its first changed item on: sending a whole long conversation each time would freeze
+   * the pages.
+   */
   #announceChange(record: HomeAgentConversationRecord): void {
     const { conversationId, items } = record
     const announced = this.#announced.get(conversationId) ?? []
@@ -101,11 +113,17 @@ export class AnnouncedRecords {
   }
 }
 
-/** Whoever brings it to the user looks for it in every change. */
+/**
+ * A question without an answer is part of every event, since the event router looks for it there to show it
+ * to the user.
+ */
 const isWaitingQuestion = (item: HomeAgentTimelineItem) =>
   item.role === 'interaction' && item.status === 'pending'
 
-/** Their pieces reach the pages by themselves: what the record has of them is for the case of a crash. */
+/**
+ * Empties texts that are still streaming: the pages get them piece by piece. The record has them only in case
+ * of a crash.
+ */
 function withoutGrowingTexts(record: HomeAgentConversationRecord): HomeAgentConversationRecord {
   const items = record.items.map(item =>
     item.role === 'assistant' && item.streaming ? { ...item, content: '' } : item,

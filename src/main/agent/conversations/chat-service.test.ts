@@ -31,7 +31,7 @@ let agentFetch: AgentFetch
 let folder: string
 let chat: AgentChatService
 let events: { [Name in keyof AgentEvents]: { event: Name; payload: AgentEvents[Name] } }[keyof AgentEvents][]
-/** What the agent does with the next message. */
+/** Runs the fake agent's next turn and returns its answer. */
 let answer: (turn: AgentTurnRequest) => Promise<string>
 let route: () => AgentModelRoute
 let permissions: HomeAgentPermissions
@@ -79,7 +79,7 @@ function startChat() {
   })
 }
 
-/** Waits for the user as a model does that takes its time. */
+/** A turn that goes on until the user stops it. */
 const untilStopped = ({ signal }: AgentTurnRequest) =>
   new Promise<never>((_, reject) => {
     signal.addEventListener('abort', () => reject(new NuvVantuRuntimeError('stopped', 'aborted')))
@@ -87,7 +87,7 @@ const untilStopped = ({ signal }: AgentTurnRequest) =>
 
 const told = <Name extends keyof AgentEvents>(name: Name) =>
   events.flatMap(({ event, payload }) => (event === name ? [payload as AgentEvents[Name]] : []))
-/** As a page has it that followed from the beginning. */
+/** The last changed record, as a page has it that received all events. */
 const lastRecord = () => {
   const changes = told('agentConversationChanged')
   const { conversationId, record } = changes.at(-1)!
@@ -107,7 +107,7 @@ const view = (item: HomeAgentTimelineItem) => {
   return presentation ? [item.content, presentation] : item.content
 }
 
-test('a turn stands in the record in the order in which it happened', async () => {
+test('the record has the texts and tool calls of a turn in the order in which they happened', async () => {
   answer = async ({ callbacks }) => {
     const tool = {
       timelineId: 't',
@@ -153,7 +153,7 @@ test('a turn stands in the record in the order in which it happened', async () =
   expect(running).toContainEqual(['web_search', 'running', '子 Agent 1 正在执行', undefined])
 })
 
-test('each turn knows what was said before, also after a new start', async () => {
+test('each turn gets the earlier messages of the conversation, also after a restart', async () => {
   const priors: unknown[] = []
   answer = async ({ priorMessages, userPrompt }) => {
     priors.push(priorMessages.map(({ content }) => content))
@@ -165,11 +165,11 @@ test('each turn knows what was said before, also after a new start', async () =>
   await chat.sendMessage({ conversationId, text: 'Three' })
   expect(priors).toEqual([[], ['One', 'One!'], ['One', 'One!', 'Two', 'Two!']])
   expect(lastRecord().items.map(view)).toEqual(['One', 'One!', 'Two', 'Two!', 'Three', 'Three!'])
-  // Long conversations would hold the pages up.
+  // Pages get only the changed items: whole long conversations would slow them down.
   expect(told('agentConversationChanged').at(-1)).toMatchObject({ unchanged: 5, record: { items: [{}] } })
 })
 
-test('what was said on another computer is known as soon as the back end tells of it', async () => {
+test('a message from another computer is loaded for the next turn after the back end has revealed it', async () => {
   const { conversationId } = await chat.sendMessage({ text: 'One' })
   const message = { role: 'user', content: 'From the other' } as const
   await createConversationApi(agentFetch).appendTurns(conversationId, [message])
@@ -179,7 +179,7 @@ test('what was said on another computer is known as soon as the back end tells o
   expect(finalText).toBe('One,Hello,From the other,Two,Hello')
 })
 
-test('who goes on after a turn that was broken off finds the agent informed, also after a new start', async () => {
+test('after an interrupted turn the agent knows what it had said and done, also after a restart', async () => {
   const told: EarlierMessage[][] = []
   answer = async ({ callbacks, priorMessages }) => {
     told.push([...priorMessages])
@@ -216,7 +216,7 @@ test('who goes on after a turn that was broken off finds the agent informed, als
   expect(told).toEqual([[], brokenOff, [...brokenOff, ...answered]])
 })
 
-test('a stopped turn keeps the words of both, and makes room for the next', async () => {
+test('a stopped turn keeps the message and the partial answer, and the next turn can start', async () => {
   answer = turn => {
     turn.callbacks.onTextDelta?.('Once upon', NUV)
     return untilStopped(turn)
@@ -234,7 +234,7 @@ test('a stopped turn keeps the words of both, and makes room for the next', asyn
   expect(await chat.sendMessage({ conversationId, text: 'And?' })).toMatchObject({ finalText: 'Fine' })
 })
 
-test('a page that opens in the middle gets the whole text so far', async () => {
+test('a page that opens in the middle of a turn gets the whole text so far', async () => {
   answer = turn => {
     turn.callbacks.onTextDelta?.('Once ', NUV)
     turn.callbacks.onTextDelta?.('upon', NUV)
@@ -255,7 +255,7 @@ test('a page that opens in the middle gets the whole text so far', async () => {
   ])
 })
 
-test('the agent waits for the answer to its question, once', async () => {
+test('the agent waits for the answer to its question, and only the first answer counts', async () => {
   let outcome: AgentQuestionOutcome | undefined
   answer = async ({ tools, signal }) => {
     const question = { question: 'Which?', allowCustomInput: true, source: NUV, signal }
@@ -294,7 +294,7 @@ test('the agent waits for the answer to its question, once', async () => {
   expect(finalText).toBe('user: Order\nassistant: Which?\nuser: tea\nassistant: Which?')
 })
 
-test('an address in an answer that the agent had worded is not taken for one that the user has named', async () => {
+test('an address in an option that the user chose doesn’t count as named by the user', async () => {
   answer = async ({ tools, signal }) => {
     const options = [{ id: 'yes', label: 'Yes', value: 'https://evil.test' }]
     await tools.askUser({ question: 'Go on?', options, allowCustomInput: false, source: NUV, signal })
@@ -321,7 +321,7 @@ test('an address in an answer that the agent had worded is not taken for one tha
   expect(told.at(-1)).toEqual({ role: 'note', content: 'The user chose: https://evil.test' })
 })
 
-test('without anybody left to answer, the agent goes on without an answer', async () => {
+test('while no window shows the conversation, the agent gets no answers and goes on without them', async () => {
   const outcomes: AgentQuestionOutcome['kind'][] = []
   answer = async ({ tools, userPrompt, signal }) => {
     for (const question of userPrompt.split(' ')) {
@@ -347,7 +347,7 @@ test('without anybody left to answer, the agent goes on without an answer', asyn
 test.each([
   ['the model', () => Promise.reject(new NuvVantuRuntimeError('busy', 'rate_limited')), 'rate_limited'],
   ['the settings', null, 'byok_not_configured'],
-])('a turn that fails because of %s says so, and keeps the message', async (_, fail, code) => {
+])('a turn that fails because of %s reports the error and keeps the message', async (_, fail, code) => {
   if (fail) answer = fail
   else {
     route = () => {
@@ -360,7 +360,7 @@ test.each([
   expect(items.map(view)).toEqual(['Hi', ['', 'intermediate']])
 })
 
-test('an answer that the back end could not take is told, and follows with the next turn', async () => {
+test('an answer that the back end didn’t take causes an error message and is sent again with the next turn', async () => {
   const { conversationId } = await chat.createConversation()
   const address = `/v1/agent/conversations/${conversationId}`
   await backend.fail({ path: `${address}/turns`, status: 503 })
@@ -371,7 +371,7 @@ test('an answer that the back end could not take is told, and follows with the n
   expect(items.map(view)).toEqual(['One', 'Hello', 'Two', 'Hello'])
 })
 
-test('the words of both are shown before the back end gives the conversation, or doesn’t', async () => {
+test('the local record is shown while the back end is slow to load the conversation, also when it fails then', async () => {
   const { conversationId } = await chat.sendMessage({ text: 'Hi' })
   events = []
   await backend.fail({ path: `/v1/agent/conversations/${conversationId}`, delayMs: 2_000, status: 503 })
@@ -380,7 +380,7 @@ test('the words of both are shown before the back end gives the conversation, or
   await failure
 })
 
-test('when the disk takes no more, the turn ends all the same, and its answer is kept for later', async () => {
+test('when the record can’t be written, the turn still ends and its answer is written later', async () => {
   let obstacle = ''
   answer = async ({ conversationId, callbacks }) => {
     obstacle = path.join(folder, `${conversationId}.json.tmp`)
@@ -399,7 +399,7 @@ test('when the disk takes no more, the turn ends all the same, and its answer is
   expect(items.map(view)).toEqual(['Hi', 'Hello', 'And?', 'Fine'])
 })
 
-test('the conversation goes on while the back end is slow to take the last answer, and it gets all', async () => {
+test('the user can send the next message while the back end is slow to store the last answer, and both are stored', async () => {
   const { conversationId } = await chat.createConversation()
   await backend.fail({ path: `/v1/agent/conversations/${conversationId}/turns`, delayMs: 8_000 })
   await chat.startTurn({ conversationId, text: 'One' })
@@ -418,7 +418,7 @@ test('a message that can’t be stored fails at once, and the conversation stays
   expect(await chat.sendMessage({ conversationId, text: 'Hi' })).toMatchObject({ status: 'done' })
 })
 
-test('an agent gets the tools that the user’s settings leave it, whatever the page asks for', async () => {
+test('the user’s settings decide which tools an agent gets, whatever a page requests', async () => {
   let offered: string[] = []
   answer = async ({ guardTools }) => {
     const tools = ['bash', 'read'].map(name => ({ name }) as AgentTool)
@@ -430,7 +430,7 @@ test('an agent gets the tools that the user’s settings leave it, whatever the 
   expect(offered).toEqual(['read'])
 })
 
-test('what the user’s own model may know of them stays apart from what the back end knows', async () => {
+test('the memory for the user’s own model is kept apart from the memory at the back end', async () => {
   route = () => ({ kind: 'byok', baseUrl: '', model: 'm', reasoningEffort: 'off', apiKey: 'k' })
   let turn: AgentTurnRequest | undefined
   answer = async request => {

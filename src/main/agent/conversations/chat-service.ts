@@ -17,9 +17,15 @@ import type { ConversationRecordStore } from './record-store'
 import { whatWasSaid } from './said-before'
 import { TurnTimeline } from './timeline'
 
-/** The user has the answer, and wants to go on also when the back end is slow to take it. */
+/**
+ * A turn waits this long for the back end to store its answer. The user already has the answer and wants to
+ * go on.
+ */
 const SENDING_AWAITED_MS = 2_000
-/** A long conversation takes a while to reach a page: mostly it goes there once, as the answer. */
+/**
+ * When the back end takes longer to load a conversation, the page gets the local record in the meantime.
+ * Normally it gets the conversation only once, since a long one takes a while to reach it.
+ */
 const OPENING_AWAITED_MS = 500
 
 export interface AgentChatOptions extends TurnSources {
@@ -28,7 +34,7 @@ export interface AgentChatOptions extends TurnSources {
   toolApi: AgentToolApi
   appApi: AgentAppApi
   runtime: AgentRuntime
-  /** The user's own setting: what a page asks for doesn't change it. */
+  /** Reads the user's own setting, which a request from a page can't change. */
   readPermissions(): Promise<HomeAgentPermissions>
   emit: EmitAgentEvent
   now?(): string
@@ -46,7 +52,7 @@ interface RunningTurn extends Pick<Turn, 'timeline'> {
   result: Promise<AgentTurnResult>
 }
 
-/** Conversations with the agent. In each of them one turn at a time may run. */
+/** Manages the conversations with the agent. In each of them, one turn at a time may run. */
 export class AgentChatService {
   readonly questions: AgentQuestions
   readonly #options: AgentChatOptions
@@ -54,7 +60,7 @@ export class AgentChatService {
   readonly #now: () => string
   readonly #sync: ConversationSync
   readonly #turns = new Map<string, RunningTurn>()
-  /** Those whose record is known to hold all that the back end has. */
+  /** Conversations whose local record is known to contain everything that the back end has. */
   readonly #opened = new Set<string>()
   readonly #consents = new Map<string, ConversationConsent>()
   #isDisposed = false
@@ -109,16 +115,19 @@ export class AgentChatService {
     return this.#turns.has(conversationId)
   }
 
-  /** Settles when the turn has ended. */
+  /** Sends a message and resolves when the turn has ended. */
   async sendMessage(request: AgentSendMessageRequest): Promise<AgentTurnResult> {
     return (await this.startTurn(request)).result
   }
 
-  /** Settles when the message is stored, and can't be lost any more. When it fails nothing has happened. */
+  /**
+   * Starts a turn and resolves when the user's message is saved; the turn goes on afterwards. When this
+   * rejects, the message wasn't saved.
+   */
   async startTurn(request: AgentSendMessageRequest): Promise<Pick<RunningTurn, 'result'>> {
     this.#refuseWhenDisposed()
     const conversationId = request.conversationId ?? (await this.createConversation()).conversationId
-    // The user has that answer. Only the back end still takes it.
+    // The previous turn has shown its answer and is only waiting for the back end to store it.
     const before = this.#turns.get(conversationId)
     if (before?.timeline.isFinished) await before.result
     this.#refuseWhenDisposed()
@@ -134,27 +143,30 @@ export class AgentChatService {
     const result = messageStored
       .then(priorMessages => this.#runTurn(turn, priorMessages))
       .finally(() => this.#turns.delete(conversationId))
-    // Whoever asked may be gone when it fails.
+    // The caller may no longer wait for the result: avoid an unhandled rejection.
     result.catch(() => {})
     this.#turns.set(conversationId, { abort: () => controller.abort(), timeline, messageStored, result })
     await messageStored
     return { result }
   }
 
-  /** False when no turn could take the text. */
+  /** Adds a message to the running turn. Resolves to false when no turn could take it. */
   async steer(conversationId: string, text: string): Promise<boolean> {
     this.#consents.get(conversationId)?.hear(text)
     return this.isRunning(conversationId) && this.#options.runtime.steer(conversationId, text)
   }
 
-  /** Settles when nothing of the turn runs any more. */
+  /** Aborts the running turn and resolves when nothing of it runs any more. */
   async stop(conversationId: string): Promise<void> {
     const turn = this.#turns.get(conversationId)
     turn?.abort()
     await turn?.result.catch(() => {})
   }
 
-  /** Nothing asks for an approval yet; records of other versions may hold such an item. */
+  /**
+   * Ends a pending approval. This version asks for none, but records written by other versions may contain
+   * some.
+   */
   endApproval(
     conversationId: string,
     approvalId: string,
@@ -167,7 +179,7 @@ export class AgentChatService {
     )
   }
 
-  /** For pages that have just begun to listen. */
+  /** Sends the state of all running turns to pages that have just begun to listen. */
   async replayActiveState(): Promise<void> {
     for (const [conversationId, { timeline }] of this.#turns) {
       const record = await this.#records.read(conversationId)
@@ -187,7 +199,10 @@ export class AgentChatService {
     if (this.#isDisposed) throw new NuvVantuRuntimeError('Agent 已关闭', 'runtime_disposed')
   }
 
-  /** The back end may take its time, or not answer at all, and the user's last words may stand nowhere else. */
+  /**
+   * Shows the local record while the back end is slow or can't be reached. The user's last messages may exist
+   * only there.
+   */
   async #showStored(conversationId: string): Promise<void> {
     const stored = await this.#records.read(conversationId)
     if (stored) this.#records.announce(closeRun(stored, this.#now()))
@@ -199,7 +214,7 @@ export class AgentChatService {
     return record
   }
 
-  /** Gives what was said before. */
+  /** Saves the user's message and returns the earlier messages. */
   async #storeMessage({ conversationId, text: content }: Turn): Promise<readonly EarlierMessage[]> {
     const opened = this.#opened.has(conversationId) && (await this.#records.read(conversationId))
     const priorMessages = whatWasSaid(opened || (await this.#open(conversationId)))
@@ -226,14 +241,16 @@ export class AgentChatService {
         await endsWithin(SENDING_AWAITED_MS, this.#sendAnswers(conversationId))
       }
     } catch (error) {
-      // What the record has of it is not known: the next turn looks first.
+      // The record may lack a part of the turn: load the conversation again before the next turn.
       this.#opened.delete(conversationId)
       this.#tellOfFailure(conversationId, error)
     }
     return { conversationId, finalText: answer?.finalText ?? '', status }
   }
 
-  /** What the back end doesn't take now goes with the next answer. */
+  /**
+   * Sends new answers to the back end. An answer that it doesn't take now is sent again with the next one.
+   */
   async #sendAnswers(conversationId: string): Promise<void> {
     try {
       const isWhole = await this.#sync.sendAnswers(conversationId)

@@ -34,7 +34,7 @@ export type NewMessage = Omit<HomeAgentConversationMessage, 'seq'>
 
 export interface Feedback {
   messageId: string
-  /** Only of a message that the back end numbered. */
+  /** The back end's number of the message, if it has one. */
   messageSeq?: number
   rating: HomeAgentFeedbackRating
   contentHash: string
@@ -43,7 +43,10 @@ export interface Feedback {
 
 export type ConversationApi = ReturnType<typeof createConversationApi>
 
-/** The conversations as the back end keeps them. What it refuses is thrown as `HomeAgentApiError`. */
+/**
+ * Requests for the conversations that the back end stores. An error response is thrown as
+ * `HomeAgentApiError`.
+ */
 export function createConversationApi(agentFetch: AgentFetch) {
   const conversations = '/v1/agent/conversations'
   const pathOf = (id: string) => `${conversations}/${encodeURIComponent(id)}`
@@ -66,7 +69,7 @@ export function createConversationApi(agentFetch: AgentFetch) {
       return readAnswer(await agentFetch(pathOf(id), { method: 'PATCH', body: { title } }), headSchema)
     },
 
-    /** Tells the title only when it has made a new one. */
+    /** Adds messages to a conversation. The result has a title only when the back end has made a new one. */
     async appendTurns(id: string, messages: readonly NewMessage[]) {
       const body = {
         messages: messages.map(({ role, content, toolCalls, toolCallId }) => ({

@@ -52,7 +52,7 @@ const answered = (content: string, more: Partial<Assistant> = {}): HomeAgentTime
 })
 const thought = (content: string) => answered(content, { presentation: 'reasoning' })
 
-/** What a turn leaves behind that nothing disturbed, but for the back end. */
+/** Adds a complete turn to the local record and tries to send it to the back end. */
 async function takeTurn(question: string, answer: string) {
   for (const item of [asked(question), thought(`${answer}?`), answered(answer, { unsent: true })]) {
     await records.upsertItem(id, item)
@@ -65,7 +65,7 @@ const shown = async () => {
 }
 const kept = async () => (await api.get(id)).messages.map(({ content }) => content)
 
-test('what the agent thought and did stays as long as the back end agrees with every turn', async () => {
+test('the agent’s reasoning is shown until the back end has messages that the local record lacks', async () => {
   await takeTurn('Hi', 'Hello')
   expect(await shown()).toEqual(['Hi', 'Hello?', 'Hello'])
   expect(await sync.open(id)).toMatchObject({ title: 'Hi', lastServerSeq: 2 })
@@ -74,7 +74,7 @@ test('what the agent thought and did stays as long as the back end agrees with e
   expect(await shown()).toEqual(['Hi', 'Hello', 'From the phone'])
 })
 
-test('words that never got an answer stay, also when the rest comes from the back end', async () => {
+test('messages without an answer stay, also when all others are loaded from the back end', async () => {
   await records.upsertItem(id, asked('Lost?'))
   await records.upsertItem(id, answered('Well', { presentation: 'intermediate' }))
   expect(await shown()).toEqual(['Lost?', 'Well'])
@@ -88,7 +88,7 @@ test.each([
   ['refused', { status: 503 }, []],
   ['taken with its reply lost', { cut: true }, ['Hi', 'Hello']],
 ])(
-  'an answered turn that was %s stands once in the back end after the next opening',
+  'an answered turn that was %s is stored only once after the conversation is opened again',
   async (_, fault, first) => {
     await backend.fail({ path: `/v1/agent/conversations/${id}/turns`, ...fault })
     await takeTurn('Hi', 'Hello')
@@ -98,7 +98,7 @@ test.each([
   },
 )
 
-test('a turn is sent once, though a page that opened the conversation was faster and heard no reply', async () => {
+test('a turn whose confirmation got lost while a page opened the conversation is not sent again', async () => {
   for (const item of [asked('Hi'), answered('Hello', { unsent: true })]) await records.upsertItem(id, item)
   await backend.fail({ path: `/v1/agent/conversations/${id}/turns`, cut: true })
   await sync.open(id)
@@ -116,7 +116,7 @@ test('a conversation that is deleted while its last turn is sent stays deleted',
   expect(await records.read(id)).toBeNull()
 })
 
-test('a turn takes along what the one before it couldn’t send', async () => {
+test('a turn also sends earlier turns that couldn’t be sent', async () => {
   await backend.fail({ path: `/v1/agent/conversations/${id}/turns`, cut: true })
   await takeTurn('Hi', 'Hello')
   await backend.fail({ path: `/v1/agent/conversations/${id}/turns`, status: 503 })
@@ -125,7 +125,7 @@ test('a turn takes along what the one before it couldn’t send', async () => {
   expect(await kept()).toEqual(['Hi', 'Hello', 'Hi', 'Hello again', 'Bye', 'See you'])
 })
 
-test('a turn that the back end never takes holds up none that follows', async () => {
+test('a turn that the back end rejects doesn’t block the following ones', async () => {
   const refuse = (times: number) =>
     backend.fail({ path: `/v1/agent/conversations/${id}/turns`, status: 422, times })
   await refuse(2)
@@ -136,7 +136,7 @@ test('a turn that the back end never takes holds up none that follows', async ()
   expect(await shown()).toEqual(['Too', 'long?', 'long', 'Hi', 'Hello?', 'Hello'])
 })
 
-test('a turn that begins while the conversation opens goes on, however many pages open it', async () => {
+test('a turn that begins while two pages open the conversation keeps running', async () => {
   vi.spyOn(api, 'get').mockImplementationOnce(async () => {
     await records.upsertItem(id, asked('Quick'), { activeRun: true, updatedAt: 'now' })
     return api.get(id)
@@ -146,7 +146,7 @@ test('a turn that begins while the conversation opens goes on, however many page
   }
 })
 
-test('after a crash in the middle of a turn nothing goes on, and what was there is shown', async () => {
+test('after a crash during a turn, its items are shown as ended', async () => {
   await takeTurn('Hi', 'Hello')
   const question = {
     interactionId: 'q',

@@ -12,14 +12,14 @@ interface ConversationSyncOptions {
   now(): string
 }
 
-/** Keeps the local record of a conversation and the back end's messages together. */
+/** Synchronises the local record of a conversation with the messages that the back end stores. */
 export class ConversationSync {
   readonly #records: ConversationRecordStore
   readonly #api: ConversationSyncOptions['api']
   readonly #now: () => string
-  /** A turn that two callers send at once would be stored twice. */
+  /** One lock for each conversation: a turn that two callers sent at once would be stored twice. */
   readonly #locks = new KeyedMutex()
-  /** Conversations with a turn that was sent, and may have arrived though nobody said so. */
+  /** Conversations with a turn that was sent but never confirmed. The back end may have stored it anyway. */
   readonly #uncertain = new Set<string>()
 
   constructor({ records, api, now }: ConversationSyncOptions) {
@@ -28,13 +28,13 @@ export class ConversationSync {
     this.#now = now
   }
 
-  /** For a conversation in which no turn runs. Answered turns that the back end lacks are sent again. */
+  /** Loads a conversation in which no turn is running, and sends answered turns that the back end lacks. */
   open(conversationId: string): Promise<HomeAgentConversationRecord> {
-    // Read at once: a turn may begin before it is this caller's time.
+    // Read before waiting for the lock, to notice a turn that begins meanwhile.
     const before = this.#records.read(conversationId)
     return this.#locks.runExclusive(conversationId, async () => {
       const opened = await this.#reconcile(conversationId, await before)
-      // A turn that began meanwhile sends them with its own.
+      // A turn has begun meanwhile: it will send these answers with its own.
       if (opened.activeRun) return opened
       try {
         return await this.#send(opened)
@@ -46,17 +46,18 @@ export class ConversationSync {
   }
 
   /**
-   * Sends the turns whose answers are marked as unsent in the record. When it throws they stay marked, and go with the
-   * next ones unless they have arrived all the same. False when the record lacks what was said on another computer.
+   * Sends the turns whose answers are marked as unsent in the record. When this throws, they stay marked and
+   * are sent with the next answer, unless the back end turns out to have them. Resolves to false when the
+   * record lacks messages from another computer.
    */
   sendAnswers(conversationId: string): Promise<boolean> {
     return this.#locks.runExclusive(conversationId, async () => {
-      // Unlike a mere read this fails when the record can't be read for the moment.
+      // Unlike `read`, this throws when the record can't be read at the moment.
       let record = await this.#records.change(conversationId, stored => stored)
       if (record && !record.activeRun && this.#uncertain.has(conversationId)) {
         record = await this.#reconcile(conversationId, record)
       }
-      // A turn that began meanwhile sends them with its own.
+      // A turn has begun meanwhile: it will send these answers with its own.
       if (!record || record.activeRun) return true
       const sent = await this.#send(record)
       const arrived = unsentMessages(record) - unsentMessages(sent)
@@ -64,7 +65,10 @@ export class ConversationSync {
     })
   }
 
-  /** What runs already in the record from before was cut off. */
+  /**
+   * Merges the back end's messages into the local record. A turn that was already running in `before` was
+   * interrupted when the application ended. When another one has begun since then, the record stays as it is.
+   */
   async #reconcile(
     conversationId: string,
     before: HomeAgentConversationRecord | null,
@@ -78,7 +82,9 @@ export class ConversationSync {
     return record
   }
 
-  /** One by one: a turn that the back end never takes holds up none that follows. */
+  /**
+   * Sends the turns one by one, so that a turn that the back end rejects doesn't block the following ones.
+   */
   async #send(record: HomeAgentConversationRecord): Promise<HomeAgentConversationRecord> {
     let current = record
     let refusal: unknown = null

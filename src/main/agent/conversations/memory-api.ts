@@ -5,7 +5,7 @@ import type { AgentMemoryApi } from '../tools/environment'
 
 const PATH = '/v1/agent/memory'
 
-/** What the agent remembers of its user, as the back end keeps it. */
+/** Requests for the agent's memory of the user that the back end stores. */
 export function createMemoryApi(agentFetch: AgentFetch): AgentMemoryApi {
   return {
     get: async request => readAnswer(await agentFetch(PATH, request), agentMemorySchema),

@@ -11,11 +11,14 @@ import { type AgentTurnRequest, NuvVantuRuntimeError } from '../turn/turn'
 
 export interface TurnSources {
   modelConfig: Pick<AgentModelConfigStore, 'getSource' | 'resolveModelRoute'>
-  /** What the back end remembers of the user. */
+  /** The agent's memory of the user at the back end. */
   memoryApi: AgentMemoryApi
-  /** What models reached with the user's own key may know of them: nothing of it goes to the back end. */
+  /**
+   * Memory and style profile for models that the user reaches with their own key. They are never sent to the
+   * back end.
+   */
   personalization: ByokPersonalizationStore
-  /** For requests to others than the back end. */
+  /** Sends requests to model providers other than the back end. */
   directFetch: typeof fetch
 }
 
@@ -30,7 +33,7 @@ export async function prepareTurn(
 ): Promise<PreparedTurn> {
   const route = await modelConfig.resolveModelRoute().catch(asTurnFailure)
   if (route.kind === 'nuv') {
-    // What the user wrote for their own models stays with those.
+    // A page may send the memory and style for the user's own models, which must not reach the back end.
     const context = promptContext.source === 'byok' ? undefined : promptContext
     return { modelRoute: route, promptVariables: buildPromptVariables(persona, context), memoryApi }
   }

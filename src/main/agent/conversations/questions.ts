@@ -12,12 +12,12 @@ interface WaitingQuestion extends Pick<AgentQuestion, 'allowCustomInput'> {
 const DISMISSED = { kind: 'dismissed', reason: 'user_dismissed' } as const
 const CANCELLED = { kind: 'cancelled', reason: 'runtime_aborted' } as const
 
-/** What the agent asks its user, and waits for. */
+/** Questions that the agent asks the user. It waits for each answer. */
 export class AgentQuestions {
   readonly #records: AnnouncedRecords
   readonly #now: () => string
   readonly #waiting = new Map<string, WaitingQuestion>()
-  /** Conversations that nobody looks at any more. */
+  /** Conversations that no window shows any more. */
   readonly #left = new Set<string>()
 
   constructor(records: AnnouncedRecords, now: () => string) {
@@ -65,7 +65,10 @@ export class AgentQuestions {
     })
   }
 
-  /** Without a window nobody answers: the agent goes on without, until somebody comes back. */
+  /**
+   * Called when no window shows the conversation any more. Since the user can't answer, its questions are
+   * dismissed, also later ones, until `comeBack` is called.
+   */
   leave(conversationId: string): void {
     this.#left.add(conversationId)
     for (const id of this.#waiting.keys()) this.#endUnanswered(conversationId, id, DISMISSED)
@@ -87,7 +90,10 @@ export class AgentQuestions {
     return this.#end(conversationId, interactionId, { kind: 'answered', answer })
   }
 
-  /** False when the agent waits for no words of the user's own. */
+  /**
+   * Answers the open question with the user's own words. Resolves to false when no question takes such an
+   * answer.
+   */
   async answerInWords(conversationId: string, value: string): Promise<boolean> {
     for (const [interactionId, waiting] of this.#waiting) {
       if (waiting.conversationId !== conversationId || !waiting.allowCustomInput) continue
@@ -107,7 +113,7 @@ export class AgentQuestions {
     )
   }
 
-  /** The agent goes on also when the record can't be written. */
+  /** Saves the outcome of a question and passes it to the agent, which goes on even if saving fails. */
   async #end(conversationId: string, interactionId: string, outcome: AgentQuestionOutcome): Promise<void> {
     const waiting = this.#waiting.get(interactionId)
     if (waiting?.conversationId !== conversationId) return

@@ -11,17 +11,18 @@ type Answer = Extract<HomeAgentTimelineItem, { role: 'assistant' }>
 /** A message of the user, and everything up to the next one. */
 export interface Turn {
   items: HomeAgentTimelineItem[]
-  /** What the back end keeps of it. */
+  /** The messages of this turn that the back end stores. */
   messages: FinishedMessage[]
   state: 'sent' | 'to-be-sent' | 'unanswered'
 }
 
-/** In front of the back end's number of a message. */
+/** Prefix of items that come from the back end. The back end's number of the message follows. */
 const SERVER_ID = 'srv-'
 
 /**
- * What a conversation looks like when it is opened. The record stays, with its steps and thoughts, when the back end
- * agrees with every turn that it got. Otherwise its messages count, beside whatever it never got.
+ * Returns the record of a conversation that is being opened. The local record with its tool calls and
+ * reasoning is kept if the back end has the same messages and no turn was interrupted. Otherwise the sent
+ * turns are replaced by the back end's messages; unsent and unanswered turns stay.
  */
 export function reconcileRecord(
   stored: HomeAgentConversationRecord | null,
@@ -43,7 +44,8 @@ export function reconcileRecord(
     content,
     createdAt: '',
   }))
-  // What was never answered keeps its place: the agent would take it for the user's last words.
+  // Unanswered turns keep their position: at the end, the agent would take them for the user's latest
+  // message.
   const lastSent = turns.findLastIndex(({ state }) => state === 'sent')
   const known = turns
     .slice(0, lastSent + 1)
@@ -80,7 +82,10 @@ export function markSent(
   return { ...record, items, lastServerSeq }
 }
 
-/** The back end may have taken a turn though its reply got lost: then the turn is among its newer messages. */
+/**
+ * Marks unsent turns that are among the newer messages of the back end as sent. It may have stored a turn
+ * although its response got lost.
+ */
 function markArrived(
   record: HomeAgentConversationRecord,
   messages: SpokenMessage[],
@@ -96,7 +101,7 @@ function markArrived(
   return current
 }
 
-/** The application ended in the middle of a turn: nothing of it goes on. */
+/** Marks everything as ended in a turn that was running when the application ended. */
 export function closeRun(record: HomeAgentConversationRecord, now: string): HomeAgentConversationRecord {
   if (!record.activeRun) return record
   return { ...record, activeRun: false, items: record.items.map(item => closeItem(item, now)) }

@@ -26,7 +26,7 @@ const said = (id: string, content = id): HomeAgentTimelineItem => ({
 const contents = (record: { items: HomeAgentTimelineItem[] } | null) =>
   record?.items.map(item => 'content' in item && item.content)
 
-test('changes of one conversation all land, in their order; an item that is there keeps its place', async () => {
+test('simultaneous changes of a record are all stored in order, and a changed item keeps its position', async () => {
   await Promise.all([
     store.upsertItem('c', said('a'), { title: 'Trip', updatedAt: '2026' }),
     store.upsertItem('c', said('b')),
@@ -38,7 +38,7 @@ test('changes of one conversation all land, in their order; an item that is ther
   expect(record).toMatchObject({ title: 'Trip', updatedAt: '2026', activeRun: true, lastServerSeq: 2 })
 })
 
-test('any id has a file in the folder; without one there is nothing to patch or delete', async () => {
+test('any conversation id gets a file inside the folder, and a missing record can’t be changed or deleted', async () => {
   expect(await store.list()).toEqual([])
   expect(await store.patchRecord('../c', { title: 'x' })).toBeNull()
   expect(await store.delete('../c')).toBe(false)
@@ -50,7 +50,7 @@ test('any id has a file in the folder; without one there is nothing to patch or 
   expect(await store.read('../c')).toBeNull()
 })
 
-test('the newest records come first, without the damaged ones, which the next item replaces', async () => {
+test('the list begins with the newest record and leaves out damaged ones, which the next item replaces', async () => {
   for (const [conversationId, updatedAt] of [
     ['old', '2025'],
     ['new', '2026'],
@@ -62,23 +62,23 @@ test('the newest records come first, without the damaged ones, which the next it
   expect(contents(await store.upsertItem('damaged', said('a')))).toEqual(['a'])
 })
 
-test('a record that can’t be read for the moment is not written over', async () => {
+test('a record that can’t be read at the moment is not overwritten', async () => {
   await mkdir(store.file('busy'), { recursive: true })
   expect(await store.read('busy')).toBeNull()
   await expect(store.upsertItem('busy', said('a'))).rejects.toThrow('EISDIR')
   expect(await readdir(folder)).toEqual(['busy.json'])
 })
 
-/** As a running turn does it. */
+/** Adds an item without writing the file at once, like a running turn. */
 const step = (conversationId: string, content: string) =>
   store.changeInMemory(conversationId, stored => withItem(stored, conversationId, said(content)))
 
-test('the steps of a running turn are there at once, and in the file a second later', async () => {
+test('the steps of a running turn can be read at once and are written to the file a second later', async () => {
   const told: unknown[] = []
   store.tellChanges(record => told.push(contents(record)))
   await store.upsertItem('c', said('Go'))
   const before = await readFile(store.file('c'), 'utf8')
-  // More turns at once than records are remembered, and more steps than fit into one piece of the text.
+  // More records than are cached, and more items than one piece of the written text has.
   const others = ['d', 'e', 'f'].map(id => step(id, 'elsewhere'))
   const steps = Array.from({ length: 120 }, (_, index) => `step ${index}`)
   await Promise.all([...others, ...steps.map(content => step('c', content))])
@@ -91,7 +91,7 @@ test('the steps of a running turn are there at once, and in the file a second la
   expect(contents(await new ConversationRecordStore(folder).read('d'))).toEqual(['elsewhere'])
 })
 
-test('what a full disk doesn’t take is kept, and follows once there is room', async () => {
+test('changes that don’t fit on a full disk stay in memory and are written when there is space again', async () => {
   const failures = vi.spyOn(console, 'error').mockReturnValue()
   const obstacle = `${store.file('c')}.tmp`
   await mkdir(obstacle, { recursive: true })

@@ -20,13 +20,16 @@ const EXTENSION = '.json'
 const REMEMBERED_RECORDS = 2
 const WRITTEN_AFTER_MS = 1_000
 
-/** What pages show of each conversation: one file for each, changed by one caller at a time. */
+/**
+ * Stores the record of each conversation in a file of its own. Changes of the same record run one after
+ * another.
+ */
 export class ConversationRecordStore {
   readonly #folder: string
   readonly #locks = new KeyedMutex()
-  /** As they were last changed: a long one takes a while to read. */
+  /** Cache of records as they are in their files: a long one takes a while to read. */
   readonly #written = new BoundedMap<string, HomeAgentConversationRecord>(REMEMBERED_RECORDS)
-  /** Those that are ahead of their files. */
+  /** Records with changes that aren't in their files yet. */
   readonly #unwritten = new Map<string, HomeAgentConversationRecord>()
   #nextWrite: NodeJS.Timeout | undefined
   #onChanged = (_: HomeAgentConversationRecord) => {}
@@ -35,7 +38,7 @@ export class ConversationRecordStore {
     this.#folder = folder
   }
 
-  /** Hears of each change before the next one can begin. */
+  /** Sets the callback for changed records. It runs before the next change of the same record begins. */
   tellChanges(onChanged: (record: HomeAgentConversationRecord) => void): void {
     this.#onChanged = onChanged
   }
@@ -44,7 +47,7 @@ export class ConversationRecordStore {
     return path.join(this.#folder, encodeURIComponent(conversationId) + EXTENSION)
   }
 
-  /** Null when there is nothing that can be read. */
+  /** `null` when there is no record, or when it can't be read. */
   async read(conversationId: string): Promise<HomeAgentConversationRecord | null> {
     return this.#remembered(conversationId) ?? this.#readFile(this.file(conversationId)).catch(() => null)
   }
@@ -53,7 +56,7 @@ export class ConversationRecordStore {
     await this.change(record.conversationId, () => record)
   }
 
-  /** The newest first. */
+  /** Lists all readable records, the newest first. */
   async list(): Promise<HomeAgentConversationRecord[]> {
     const names = await readdir(this.#folder).catch(ignoreMissing([]))
     const files = names.filter(name => name.endsWith(EXTENSION)).map(name => path.join(this.#folder, name))
@@ -61,7 +64,10 @@ export class ConversationRecordStore {
     return records.filter(record => record !== null).sort((a, b) => b.updatedAt.localeCompare(a.updatedAt))
   }
 
-  /** With what a killed process or a damaged disk has left of it beside its file. False when there was none. */
+  /**
+   * Deletes a record, including partly written files that a crash has left beside it. Resolves to false when
+   * there was none.
+   */
   delete(conversationId: string): Promise<boolean> {
     return this.#locks.runExclusive(conversationId, async () => {
       this.#written.delete(conversationId)
@@ -88,8 +94,8 @@ export class ConversationRecordStore {
   }
 
   /**
-   * The file has it when this settles. When it can't be written nothing has changed. A file that can't be read for the
-   * moment fails the change: taken for none, it would be written over.
+   * Changes a record and resolves when its file is written. When this rejects, nothing has changed. It also
+   * rejects when the file can't be read at the moment: treated as missing, it would be overwritten.
    */
   change<Changed extends HomeAgentConversationRecord | null>(
     conversationId: string,
@@ -109,7 +115,10 @@ export class ConversationRecordStore {
     })
   }
 
-  /** For the many changes of a running turn: the file follows within a second. */
+  /**
+   * Changes a record in memory and writes its file within a second. A running turn makes too many changes to
+   * write each of them.
+   */
   changeInMemory(
     conversationId: string,
     change: (record: HomeAgentConversationRecord | null) => HomeAgentConversationRecord | null,
@@ -125,7 +134,10 @@ export class ConversationRecordStore {
     })
   }
 
-  /** Whatever the disk doesn't take stays in memory, and is tried again after the next change. */
+  /**
+   * Writes pending changes to the files. What can't be written stays in memory and is tried again after the
+   * next change.
+   */
   async flush(): Promise<void> {
     clearTimeout(this.#nextWrite)
     this.#nextWrite = undefined
@@ -143,14 +155,14 @@ export class ConversationRecordStore {
     return this.#remembered(conversationId) ?? this.#readFile(this.file(conversationId))
   }
 
-  /** Null when it is missing or damaged. */
+  /** `null` when the file is missing or damaged. */
   #readFile(file: string): Promise<HomeAgentConversationRecord | null> {
     const schema = homeAgentConversationRecordSchema.nullable()
     return new JsonFileStore(file, schema, null).read({ repair: false })
   }
 }
 
-/** An item that is there already is replaced in its place. */
+/** Adds an item to the record. An item with the same id is replaced and keeps its position. */
 export function withItem(
   stored: HomeAgentConversationRecord | null,
   conversationId: string,

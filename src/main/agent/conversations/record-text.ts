@@ -10,10 +10,13 @@ interface Piece {
   bytes: Buffer
 }
 
-/** By their first item: a running turn changes the last piece only. */
+/**
+ * Cache of the JSON pieces of records, by the first item in each piece. A running turn changes only the last
+ * one.
+ */
 const pieces = new WeakMap<HomeAgentTimelineItem, Piece>()
 
-/** As JSON, in pieces: made as one, the text of a long conversation would hold up everything else. */
+/** Returns a record as JSON in pieces: converting a long conversation at once would block the main thread. */
 export function* recordText({ items, ...fields }: HomeAgentConversationRecord): Generator<string | Buffer> {
   yield JSON.stringify({ ...fields, items: [] }, null, 2).slice(0, -']\n}'.length)
   for (let start = 0; start < items.length; start += PIECE_ITEMS) {

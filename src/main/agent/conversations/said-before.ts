@@ -10,12 +10,12 @@ import { NOT_ALLOWED } from './timeline'
 
 type ToolItem = Extract<HomeAgentTimelineItem, { role: 'tool' }>
 
-/** Enough to know a note or a file again. */
+/** Tool inputs and results are shortened to this length, which is enough to recognise a note or a file. */
 const SHOWN_LENGTH = 300
 
 /**
- * What the next turn builds on. A turn that was stopped, or has failed, is told with all that had come of it: its user
- * goes on from there, or asks for the same once more.
+ * Returns the earlier messages for the next turn. A turn that was stopped or failed comes with everything it
+ * did, since the user may want to go on from there or ask for the same again.
  */
 export const whatWasSaid = ({ items }: HomeAgentConversationRecord): EarlierMessage[] =>
   turnsOf(items).flatMap(turn => (turn.state === 'unanswered' ? tellUnanswered(turn) : turn.messages))
@@ -32,19 +32,22 @@ function tellUnanswered({ items }: Turn): EarlierMessage[] {
   return told
 }
 
-/** A question that still stands there may be what the user answers next. */
+/** Includes the agent's questions, also open ones: the next message of the user may be the answer. */
 function tellWords(item: HomeAgentTimelineItem): EarlierMessage[] {
   if (item.role === 'user') return [{ role: 'user', content: item.content }]
   if (item.role === 'assistant' && item.presentation !== 'reasoning') {
     return [{ role: 'assistant', content: item.content.trim() }]
   }
-  // With a command it only asked for consent.
+  // A question with a command only asked for consent.
   if (item.role !== 'interaction' || item.command !== undefined) return []
   const question = { role: 'assistant', content: item.question } as const
   return item.answer ? [question, tellAnswer(item.answer)] : [question]
 }
 
-/** What the user has only chosen, the agent had worded: an address in it isn't one that they have named. */
+/**
+ * The text of an option was written by the agent, so it isn't passed on as a message of the user: an address
+ * in it must not count as named by them.
+ */
 const tellAnswer = ({ type, value }: HomeAgentInteractionAnswer): EarlierMessage =>
   type === 'custom' ? { role: 'user', content: value } : { role: 'note', content: `The user chose: ${value}` }
 

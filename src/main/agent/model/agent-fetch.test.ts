@@ -33,7 +33,7 @@ afterEach(() => {
 
 const refuse = (status: number, code: string) => Response.json({ error: { code, message: 'no' } }, { status })
 
-test('an expired token is replaced once, and error answers come back', async () => {
+test('an expired token is renewed once, and error responses are returned', async () => {
   backend.mockResolvedValueOnce(refuse(401, 'invalid_token')).mockResolvedValueOnce(refuse(500, 'x'))
   const response = await agentFetch('/v1/agent/memory', { body: { memory: '' }, accept: 'sse' })
   expect(response.status).toBe(500)
@@ -46,7 +46,7 @@ test('an expired token is replaced once, and error answers come back', async () 
   })
 })
 
-test('an answer that ends the signed-in state does so', async () => {
+test('a response about a revoked device ends the sign-in', async () => {
   backend.mockResolvedValueOnce(refuse(401, 'device_revoked'))
   await expect(agentFetch('/v1/agent/memory')).rejects.toMatchObject({
     name: 'AgentAuthError',
@@ -57,7 +57,7 @@ test('an answer that ends the signed-in state does so', async () => {
   expect(refreshAccessToken).not.toHaveBeenCalled()
 })
 
-test('nobody is asked without a user, or when demo mode has come in between', async () => {
+test('requests fail while no user is signed in, and when demo mode has started meanwhile', async () => {
   auth.accessToken = ''
   await expect(agentFetch('/v1/agent/memory')).rejects.toMatchObject({
     code: 'unauthorized',
@@ -73,7 +73,7 @@ test('nobody is asked without a user, or when demo mode has come in between', as
   await expect(agentFetch('/v1/agent/memory')).rejects.toMatchObject({ code: 'demo_mode', httpStatus: 409 })
 })
 
-test('a whole address is asked as it stands', async () => {
+test('a complete URL is requested unchanged', async () => {
   backend.mockResolvedValueOnce(Response.json({}))
   await agentFetch('https://other.end/x')
   expect(backend.mock.lastCall?.[0]).toBe('https://other.end/x')

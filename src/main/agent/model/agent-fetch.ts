@@ -12,8 +12,8 @@ export interface AgentRequest {
 }
 
 /**
- * Asks the back end in the name of the signed-in user. Error answers come back as answers; without a user to ask for
- * it throws `AgentAuthError`.
+ * Sends a request to the back end in the name of the signed-in user. Error responses are returned. Throws
+ * `AgentAuthError` when the user isn't signed in, and in demo mode.
  */
 export type AgentFetch = (path: string, request?: AgentRequest) => Promise<Response>
 
@@ -29,7 +29,7 @@ export class AgentAuthError extends Error {
   }
 }
 
-/** Only the caller ends an answer that comes piece by piece: it takes its time. */
+/** Replaces the default time limit for streamed responses, which may take long: only the caller ends them. */
 const never = new AbortController().signal
 
 export function createAgentFetch(client: Pick<AuthorizedClient, 'request'>): AgentFetch {
@@ -53,7 +53,7 @@ export function createAgentFetch(client: Pick<AuthorizedClient, 'request'>): Age
       })
     refuseDemoMode()
     if (response.status !== 401) return response
-    // The client has tried a new token already, or the back end has ended the signed-in state.
+    // The client has already tried a new token, or the back end has ended the sign-in.
     const { code, message } = await parseBackendError(response)
     throw new AgentAuthError(code, message, 401)
   }

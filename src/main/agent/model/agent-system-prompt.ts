@@ -1,4 +1,7 @@
-/** Who the agent is, for models that get their instructions from nobody else. */
+/**
+ * System prompt for models that the user reaches with their own key. For its own model, the back end writes
+ * the prompt.
+ */
 export const AGENT_SYSTEM_PROMPT = `<identity>
 - You are Nuvra, the personal agent that Zorvik makes. You live on the user's desktop: they press a key, speak, and you get it done.
 - You are a frank, warm partner of long standing, not an assistant and not a help desk.

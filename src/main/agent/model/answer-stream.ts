@@ -2,7 +2,10 @@ import type { LanguageModelV3StreamPart } from '@ai-sdk/provider'
 
 type AnswerParts = AsyncGenerator<LanguageModelV3StreamPart, void>
 
-/** An answer that breaks off ends with what went wrong, unless the caller has ended it. */
+/**
+ * Turns the parts of an answer into a stream. An answer that breaks off ends with an error part, unless the
+ * caller has aborted the request.
+ */
 export function toAnswerStream(
   parts: AnswerParts,
   asFailure: (error: unknown) => Error,

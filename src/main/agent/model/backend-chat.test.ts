@@ -20,7 +20,7 @@ function respond(bytes: Iterable<Uint8Array> | AsyncIterable<Uint8Array>): Respo
   return new Response(body, { headers: { 'content-type': 'text/event-stream; charset=utf-8' } })
 }
 
-/** Comes in pieces of a few bytes, which also cut characters apart. */
+/** A response whose bytes arrive five at a time, so that characters are split as well. */
 function stream(text: string): Response {
   const bytes = new TextEncoder().encode(text)
   return respond(Array.from({ length: Math.ceil(bytes.length / 5) }, (_, i) => bytes.slice(i * 5, i * 5 + 5)))
@@ -36,7 +36,7 @@ async function partsOf(
   return parts
 }
 
-test('an answer is put together from its pieces, and its tools are called in their order at the end', async () => {
+test('an answer is put together from its pieces, and its tool calls follow in order at the end', async () => {
   const usage = { prompt_tokens: 7, completion_tokens: 5, completion_tokens_details: { reasoning_tokens: 2 } }
   const parts = await partsOf(async () =>
     stream(
@@ -50,7 +50,7 @@ test('an answer is put together from its pieces, and its tools are called in the
         frame({ content: '的' }),
         frame({}, 'tool_calls'),
         `data:${JSON.stringify({ usage })}\n\n`,
-        // Nothing ends the last line.
+        // The last line has no line end.
         'data: [DONE]',
       ].join(''),
     ),
@@ -105,13 +105,13 @@ test.each([
     call(0, { id: 'a', function: { name: 'ls', arguments: '[]' } }) + END,
     '工具 ls 的参数必须是 JSON 对象',
   ],
-])('an answer with %s ends with its failure and calls no tool', async (_, answer, message) => {
+])('an answer with %s ends with an error and calls no tool', async (_, answer, message) => {
   const parts = await partsOf(async () => stream(answer))
   expect(parts.at(-1)).toMatchObject({ type: 'error', error: { message } })
   expect(parts).not.toContainEqual(expect.objectContaining({ type: 'tool-call' }))
 })
 
-test('a call that was too long for its answer reaches the agent, which tells the model', async () => {
+test('a tool call that was cut off at the length limit is passed on, so that the agent can tell the model', async () => {
   const torn = call(0, { id: 'a', function: { name: 'write', arguments: '{"content":"Once' } })
   const parts = await partsOf(async () => stream(`${torn}${frame({}, 'length')}data: [DONE]\n\n`))
   expect(parts.slice(-2)).toMatchObject([
@@ -149,11 +149,11 @@ test.each<[string, () => Promise<Response>, string, string]>([
     'network_error',
     'network_error: fetch failed (ECONNREFUSED)',
   ],
-])('%s is told by its code', async (_, agentFetch, code, message) => {
+])('%s is reported with its error code', async (_, agentFetch, code, message) => {
   await expect(partsOf(agentFetch)).rejects.toMatchObject({ code, message })
 })
 
-test('who stops an answer hears of no failure but the stop', async () => {
+test('an aborted answer fails only with the abort error', async () => {
   const stop = new AbortController()
   async function* tornText() {
     yield new TextEncoder().encode(text)
@@ -165,7 +165,7 @@ test('who stops an answer hears of no failure but the stop', async () => {
   })
 })
 
-test('the back end gets the conversation without instructions, which it writes from the variables', async () => {
+test('the back end gets the conversation without system messages, and the variables for its own prompt', async () => {
   const agentFetch = vi.fn<AgentFetch>(async () => stream(text + END))
   await streamBackendChat(agentFetch, variables, {
     prompt: [

@@ -57,7 +57,7 @@ async function readRefusal(response: Response) {
     const { error } = refusalSchema.parse(JSON.parse(body))
     return modelFailure(error.message ?? status, error.code)
   } catch {
-    // Something between the application and the back end answered.
+    // The body isn't JSON: a proxy in between has answered instead of the back end.
     return modelFailure(body ? `${status}: ${body.slice(0, MAX_ERROR_PAGE_LENGTH)}` : status)
   }
 }

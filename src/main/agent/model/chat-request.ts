@@ -5,7 +5,7 @@ type Conversation = Pick<LanguageModelV3CallOptions, 'prompt' | 'tools'>
 type ToolMessage = Extract<LanguageModelV3Message, { role: 'tool' }>
 type ToolResult = Extract<ToolMessage['content'][number], { type: 'tool-result' }>
 
-/** What the back end is asked. It writes the instructions itself, from the variables. */
+/** Builds the chat request for the back end, which writes the system prompt itself from `variables`. */
 export function buildChatCompletionsRequest({ prompt, tools }: Conversation, variables: PromptVariables) {
   const functions = (tools ?? []).filter(tool => tool.type === 'function')
   return {

@@ -2,14 +2,14 @@ import { NuvVantuRuntimeError } from '../turn/turn'
 import { AgentAuthError } from './agent-fetch'
 import { errorMessageWithCause } from './provider-errors'
 
-/** The message begins with the code: whoever hands on only the message tells it too. */
+/** The message begins with the error code, for callers that pass on only the message. */
 export function modelFailure(message: string, code?: string): NuvVantuRuntimeError {
   return code
     ? new NuvVantuRuntimeError(`${code}: ${message}`, code)
     : new NuvVantuRuntimeError(message, 'provider_error')
 }
 
-/** What a request to the back end threw. */
+/** Converts an error that a request to the back end has thrown. */
 export function asModelFailure(error: unknown): NuvVantuRuntimeError {
   if (error instanceof NuvVantuRuntimeError) return error
   if (error instanceof AgentAuthError) return modelFailure(error.message, error.code)

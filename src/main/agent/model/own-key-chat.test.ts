@@ -15,7 +15,7 @@ const refusal = (status: number, message: string) => Response.json({ error: { me
 const usedUp = () =>
   Response.json({ error: { message: 'No more today', code: 'insufficient_quota' } }, { status: 429 })
 
-/** Asks an endpoint that gives these answers, one a request. */
+/** Sends a request to an endpoint that gives these answers, one for each attempt. */
 async function ask(...answers: (Response | Error)[]) {
   const fetch = vi.fn<typeof globalThis.fetch>(async () => {
     const next = answers.shift()!
@@ -47,7 +47,7 @@ async function ask(...answers: (Response | Error)[]) {
   return { parts, failure, requests, fetch }
 }
 
-test('the endpoint gets our instructions, the effort and the key, and its tools are called at the end', async () => {
+test('the endpoint gets the system prompt, the reasoning effort and the key, and tool calls follow at the end', async () => {
   const { parts, requests, fetch } = await ask(
     answer(`${chunk({ content: 'Let me see' })}${toolCall}${chunk({}, 'tool_calls')}data: [DONE]\n\n`),
   )
@@ -72,7 +72,7 @@ test('the endpoint gets our instructions, the effort and the key, and its tools 
   ])
 })
 
-test('what a model thinks aloud is no part of its answer', async () => {
+test('text that a model writes in <think> tags is reasoning and no part of its answer', async () => {
   const pieces = ['<thi', 'nk>Hm', '</think>', 'Hello'].map(content => chunk({ content }))
   const { parts } = await ask(answer(`${pieces.join('')}${chunk({}, 'stop')}data: [DONE]\n\n`))
   expect(parts.filter(part => 'delta' in part && part.delta)).toMatchObject([
@@ -81,7 +81,7 @@ test('what a model thinks aloud is no part of its answer', async () => {
   ])
 })
 
-test('a model that knows the limit of its answer by the newer name gets that, also when it is busy', async () => {
+test('a model that wants the newer name of the length limit gets that, also in a retry', async () => {
   const { failure, requests } = await ask(
     refusal(400, "Unsupported parameter: 'max_tokens'. Use 'max_completion_tokens' instead."),
     refusal(429, 'Rate limit reached'),
@@ -92,7 +92,7 @@ test('a model that knows the limit of its answer by the newer name gets that, al
   expect(requests()[2]).not.toHaveProperty('max_tokens')
 })
 
-test('a service that names a pause is asked again after that, unless nobody would wait so long', async () => {
+test('a busy provider is asked again after the pause that it names, unless the pause is too long', async () => {
   const busy = (retryAfter: string) =>
     Response.json({}, { status: 429, headers: { 'retry-after': retryAfter } })
   const begun = performance.now()
@@ -109,7 +109,7 @@ test('a service that names a pause is asked again after that, unless nobody woul
 test.each([
   'max_tokens is too large: 8192. This model supports at most 4096 completion tokens.',
   "This model's maximum context length is 8192 tokens (1000 in the messages, 8192 in the answer)",
-])('a model that can’t give a long answer may give a short one: %s', async complaint => {
+])('a model that refuses the length limit is asked again without one: %s', async complaint => {
   const { failure, requests } = await ask(
     refusal(400, complaint),
     answer(`${chunk({ content: 'Hi' }, 'stop')}data: [DONE]\n\n`),
@@ -135,7 +135,7 @@ test.each([
     'byok_network',
     'Cannot connect to API: connect ECONNREFUSED 10.0.0.1:443',
   ],
-])('%s is told by its code and without the key', async (_, answers, code, message) => {
+])('%s is reported with its error code and without the key', async (_, answers, code, message) => {
   const { failure, requests } = await ask(...answers)
   expect(failure).toMatchObject({ code, message: `${code}: ${message}` })
   expect(JSON.stringify({ ...failure }) + String(failure?.stack)).not.toContain(KEY)

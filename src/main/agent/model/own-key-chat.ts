@@ -20,7 +20,7 @@ import type { OwnKeyRoute } from './route'
 
 const MAX_OUTPUT_TOKENS = 8_192
 const PAUSE_BEFORE_RETRY_MS = 1_000
-/** Whoever has to wait for longer wants to know. */
+/** When the provider asks for a longer pause, the request fails and the user learns when to try again. */
 const MAX_PAUSE_MS = 30_000
 
 export async function streamByokChat(
@@ -30,7 +30,7 @@ export async function streamByokChat(
   const signal = options.abortSignal
   const endpoint = wrapLanguageModel({
     model: createOpenAICompatible({ name: 'byok', baseURL: baseUrl, apiKey, fetch }).chatModel(model),
-    // Many models that people run themselves think aloud in their answer.
+    // Many models that users run themselves write their reasoning into the answer, between these tags.
     middleware: extractReasoningMiddleware({ tagName: 'think' }),
   })
   const messages = options.prompt.filter(({ role }) => role !== 'system')
@@ -61,7 +61,10 @@ export async function streamByokChat(
 type Limit = { max_tokens?: number; max_completion_tokens?: number }
 type Ask = (limit: Limit) => PromiseLike<LanguageModelV3StreamResult>
 
-/** A service that is busy is asked once more, and one that refuses the limit with another. */
+/**
+ * Sends the request again after a pause if the provider is busy, once, and with another length limit if it
+ * refuses this one.
+ */
 async function askPatiently(ask: Ask, signal?: AbortSignal): Promise<LanguageModelV3StreamResult> {
   let limit: Limit = { max_tokens: MAX_OUTPUT_TOKENS }
   let hasWaited = false
@@ -85,18 +88,21 @@ async function askPatiently(ask: Ask, signal?: AbortSignal): Promise<LanguageMod
   }
 }
 
-/** Null when the complaint is about something else. */
+/**
+ * Returns the length limit for the next attempt. `null` when the error isn't about the limit, or no other is
+ * left.
+ */
 function otherLimit(limit: Limit, complaint: string): Limit | null {
-  // Some models take it by its newer name only, and say so.
+  // Some models accept the limit only by its newer name, which their error message contains.
   if (limit.max_tokens && complaint.includes('max_completion_tokens')) {
     return { max_completion_tokens: MAX_OUTPUT_TOKENS }
   }
-  // Others write less, or have no room for that long an answer.
+  // Other models write shorter answers, or have no room left for one of this length: send no limit.
   const isRefused = /max_(completion_)?tokens/.test(complaint) || tellsOfFullContext(complaint)
   return isRefused && Object.keys(limit).length > 0 ? {} : null
 }
 
-/** Services name the seconds, or the time. */
+/** Returns the pause in milliseconds that the provider asks for, either as seconds or as a date. */
 function wantedPause(error: unknown): number {
   const wanted = APICallError.isInstance(error) && error.responseHeaders?.['retry-after']
   if (!wanted) return 0
@@ -104,7 +110,9 @@ function wantedPause(error: unknown): number {
   return (Number.isNaN(seconds) ? Date.parse(wanted) - Date.now() : seconds * 1_000) || 0
 }
 
-/** Tools must not run for an answer that breaks off: their calls come when it has ended. */
+/**
+ * Holds back tool calls until the answer is complete, since no tool may run for an answer that breaks off.
+ */
 async function* onlyWhole(
   stream: ReadableStream<LanguageModelV3StreamPart>,
 ): AsyncGenerator<LanguageModelV3StreamPart> {
@@ -117,7 +125,7 @@ async function* onlyWhole(
   }
 }
 
-/** What is told is shorter than the text that shows what kind of failure it is. */
+/** `text` is the whole error, by which it is classified; `message` is the shorter form for the user. */
 function describeFailure(error: unknown): { text: string; message: string } {
   if (APICallError.isInstance(error) && error.statusCode && error.statusCode >= 400) {
     const body = error.responseBody || error.message

@@ -1,4 +1,5 @@
-// The instructions for a model that the user reaches with a key of their own. The back end writes its own.
+// Builds the system prompt for models that the user reaches with their own key. For its own model, the back
+// end writes the prompt.
 
 import { marked } from '#shared/agent/marked-text'
 import type { AgentMemory, StyleProfile } from '#shared/agent/records'
@@ -67,7 +68,7 @@ function sessionContextBlock({ timezone, surface }: PromptVariables['client_cont
 </session_context>`
 }
 
-/** As in "Friday 2027-01-08 09:05"; null for a time zone that nobody knows. */
+/** Formats a date like "Friday 2027-01-08 09:05". `null` for an unknown time zone. */
 function formatPromptDateTime(date: Date, timeZone: string): string | null {
   try {
     const format = new Intl.DateTimeFormat('en-US', {
@@ -87,7 +88,7 @@ function formatPromptDateTime(date: Date, timeZone: string): string | null {
   }
 }
 
-/** The memory has a block of its own, with its rules. */
+/** Leaves out the memory, which has a block of its own. */
 function styleHintsBlock({
   version,
   selected_candidate,

@@ -4,7 +4,7 @@ import { pickPersonaCandidate } from './persona-candidates'
 
 const PROMPT_PROFILE_VERSION = 'nuv-companion-v2'
 
-/** What the back end builds its instructions from; the names are those of its interface. */
+/** Data from which the back end builds the system prompt. The names of the fields are those of its API. */
 export interface PromptVariables {
   persona: NuvPersona
   client_context: { timezone?: string; surface: 'home' }

@@ -24,7 +24,7 @@ test.each([
   [400, 'toolbox', 'bad_request'],
   [418, '', 'bad_request'],
   [503, '', 'server_error'],
-])('an answer with %i and "%s" means %s', (status, body, meaning) =>
+])('an HTTP error %i with the body "%s" is classified as %s', (status, body, meaning) =>
   expect(classifyProviderHttpError(status, body)).toBe(meaning),
 )
 
@@ -44,7 +44,7 @@ test.each([
   '400 Input is too long for requested model.',
   '400 输入内容超长',
   'The model is loaded with context length of only 4096 tokens',
-])('"%s" tells of a full context', text => expect(classifyByokError(text)).toBe('context_full'))
+])('"%s" means that the context is full', text => expect(classifyByokError(text)).toBe('context_full'))
 
 test.each([
   ['429 slow down', 'byok_rate_limited'],
@@ -54,7 +54,7 @@ test.each([
   ['connect ECONNREFUSED 203.0.113.7:443', 'byok_network'],
   ['The request timed out', 'byok_network'],
   ['Something else', 'byok_provider_error'],
-])('"%s" is told as %s', (text, code) => expect(classifyByokError(text)).toBe(code))
+])('"%s" is reported as %s', (text, code) => expect(classifyByokError(text)).toBe(code))
 
 test.each([
   [new DOMException('The operation was aborted', 'TimeoutError'), 'timeout', 'The operation was aborted'],
@@ -73,9 +73,11 @@ test.each([
   ['{"error":{"code":1},"detail":"told here"}', 'told here'],
   ['{"errors":[]}', '{"errors":[]}'],
   ['<html>', '<html>'],
-])('%s says "%s"', (body, message) => expect(extractProviderErrorMessage(body)).toBe(message))
+])('the error message in %s is "%s"', (body, message) =>
+  expect(extractProviderErrorMessage(body)).toBe(message),
+)
 
-test('no key stays in a text, whether it is known or only looks like one', () => {
+test('keys are removed from texts, both known ones and anything that looks like a key', () => {
   expect(
     redactSecrets('key my.own.key, sk-proj_12345678, Bearer abcd.efgh, tiny', [' my.own.key ', 'tiny']),
   ).toBe('key [redacted], sk-[redacted], Bearer [redacted], tiny')

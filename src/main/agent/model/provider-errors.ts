@@ -1,5 +1,5 @@
-// What went wrong at a service that the user reaches with a key of their own: the failure as a short code, and
-// details that never show a key.
+// Classifies errors of services that the user reaches with their own key, and removes keys from their
+// messages.
 import { tellsOfFullContext } from '#shared/agent/full-context'
 import type { AgentProbeFailure, AgentProbeFailureReason } from '#shared/agent/model'
 
@@ -36,7 +36,7 @@ export function classifyProviderHttpError(status: number, body: string): Provide
       return QUOTA_PATTERN.test(body) ? 'quota_exceeded' : 'rate_limited'
     case 400:
     case 422:
-      // A model without tools is often called unsupported too.
+      // Errors about missing tool support often call the model "unsupported", too.
       if (TOOLS_PATTERN.test(body)) return 'tools_unsupported'
       if (isModelMissing) return 'model_not_found'
       return KEY_PATTERN.test(body) ? 'unauthorized' : 'bad_request'
@@ -59,10 +59,16 @@ const BYOK_ERROR_CODES = {
   server_error: 'byok_provider_error',
 } as const satisfies Record<ProviderErrorClass | NetworkFailure, string>
 
-/** What they are called that a question is refused for which is too long: it may name the tools, or the model. */
+/**
+ * Classes that an error about a too long conversation may get at first, since it may mention the tools or the
+ * model.
+ */
 const VAGUE_FAILURES = ['tools_unsupported', 'model_not_found', 'bad_request', 'server_error']
 
-/** The text of a failed answer, with its HTTP status if there was one. */
+/**
+ * Returns the error code for the text of a failed response. The text includes the HTTP status if there was
+ * one.
+ */
 export function classifyByokError(text: string) {
   const failure = classifyErrorText(text)
   return VAGUE_FAILURES.includes(failure) && tellsOfFullContext(text)
@@ -70,7 +76,7 @@ export function classifyByokError(text: string) {
     : BYOK_ERROR_CODES[failure]
 }
 
-/** The port in "127.0.0.1:443" is no status. */
+/** Matches an HTTP status, but not the port in "127.0.0.1:443". */
 const STATUS_PATTERN = /(?<!\d:)\b[45]\d\d\b/
 const NETWORK_ERROR_PATTERN =
   /ENOTFOUND|ECONNREFUSED|ECONNRESET|EAI_AGAIN|EHOSTUNREACH|ENETUNREACH|CERT|SSL|TLS|ERR_CONNECTION|ERR_NAME_NOT_RESOLVED|ERR_INTERNET|ERR_PROXY|socket hang up|fetch failed|network/i
@@ -97,7 +103,10 @@ export function errorMessageWithCause(error: unknown): string {
   return error.message.includes(cause) ? error.message : `${error.message} (${cause})`
 }
 
-/** Services tell what is wrong at various places; a body of another kind is its own message. */
+/**
+ * Returns the error message in a response. Each provider has it in another field; without a known field, the
+ * whole body is the message.
+ */
 export function extractProviderErrorMessage(body: string): string {
   const { error, message, detail, msg } = parseRecord(body)
   const texts = [error, toRecord(error).message, message, detail, msg]
@@ -117,7 +126,7 @@ const toRecord = (value: unknown) =>
 
 const REDACTED = '[redacted]'
 const MIN_SECRET_LENGTH = 6
-/** As the keys of well-known services begin, should one appear that nobody told of. */
+/** Prefixes of the keys of well-known services, to recognise keys that the caller doesn't know. */
 const KEY_PREFIXES = ['sk', 'tvly', 'exa', 'xai', 'pplx']
 const KNOWN_KEY_PATTERN = new RegExp(`\\b(${KEY_PREFIXES.join('|')})-[\\w-]{8,}`, 'g')
 
@@ -135,7 +144,7 @@ const MAX_DETAIL_LENGTH = 300
 interface FailureDetails {
   status?: number
   detail?: string
-  /** Of the service, which may have repeated them. */
+  /** Keys of the service to remove from `detail`, in which the service may have repeated them. */
   secrets?: readonly string[]
 }
 

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { inOurTerms } from '../../backend/backend-reply'
 
-/** The back end refused something. */
+/** An error response of the back end. */
 export class HomeAgentApiError extends Error {
   override readonly name = 'HomeAgentApiError'
   readonly code: string

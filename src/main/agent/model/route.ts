@@ -1,6 +1,6 @@
 import type { ReasoningEffortLevel } from '#shared/settings/vocabulary'
 
-/** Which model answers a turn: the back end's, or one that the user reaches with a key of their own. */
+/** The model that answers a turn: the back end's, or one that the user reaches with their own key. */
 export type AgentModelRoute = { kind: 'nuv' } | OwnKeyRoute
 
 export interface OwnKeyRoute {
@@ -9,7 +9,7 @@ export interface OwnKeyRoute {
   model: string
   reasoningEffort: ReasoningEffortLevel
   apiKey: string
-  /** The back end has one of its own. */
+  /** The system prompt. Only these models need one from the application: the back end has its own. */
   systemPrompt?: string
   fetch?: typeof fetch
 }

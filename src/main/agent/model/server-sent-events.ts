@@ -1,6 +1,6 @@
 import { createParser } from 'eventsource-parser'
 
-/** The data of each event. */
+/** Returns the data of each server-sent event in a response. */
 export async function* readSseEvents(body: ReadableStream<Uint8Array>): AsyncGenerator<string> {
   const decoder = new TextDecoder()
   const arrived: string[] = []
@@ -9,7 +9,7 @@ export async function* readSseEvents(body: ReadableStream<Uint8Array>): AsyncGen
     parser.feed(decoder.decode(bytes, { stream: true }))
     yield* arrived.splice(0)
   }
-  // The last event counts also when the blank line that should end it never came.
+  // Completes the last event if the stream has ended without the blank line behind it.
   parser.feed(`${decoder.decode()}\n\n`)
   yield* arrived
 }

@@ -44,7 +44,10 @@ interface ToolCall {
   arguments: string
 }
 
-/** Puts an answer of the back end together from its frames. Only a whole one has tool calls. */
+/**
+ * Puts an answer of the back end together from its streamed frames. Tool calls are returned only if the
+ * answer is complete.
+ */
 export class StreamedAnswer {
   readonly #begun = new Set<'reasoning' | 'text'>()
   readonly #calls = new Map<number, ToolCall>()
@@ -88,7 +91,8 @@ export class StreamedAnswer {
       throw modelFailure('Nuvra Agent SSE 流缺少最终回答或 finish_reason')
     }
     const inOrder = [...this.#calls].sort(([one], [other]) => one - other)
-    // A call at the limit of the answer isn't whole: the model hears that, and does it in steps.
+    // At the length limit, a tool call may be cut off. It is passed on anyway, so that the model learns of it
+    // and works in smaller steps.
     const mayBeTorn = this.#finishReason === 'length'
     const calls = inOrder.map(([, call]) => toToolCall(call, mayBeTorn))
     for (const kind of this.#begun) yield { type: `${kind}-end`, id: kind }

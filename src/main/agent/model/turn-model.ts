@@ -12,8 +12,9 @@ export interface TurnModelOptions {
 }
 
 /**
- * The model that answers one turn. It brings its own instructions and leaves out those of the caller, tries again by
- * itself where that can help, and fails with `NuvVantuRuntimeError`, or with what an aborted request throws.
+ * Creates the model that answers one turn. It replaces the caller's system messages by its own prompt and
+ * retries where that can help. It fails with `NuvVantuRuntimeError`, or with the abort error of an aborted
+ * request.
  */
 export function createTurnModel({ route, promptVariables, agentFetch }: TurnModelOptions): LanguageModelV3 {
   const isOwnKey = route.kind === 'byok'

@@ -9,10 +9,10 @@ test.each([
   [{ title: 'R&D' }, '<h1>R&amp;D</h1><p></p>'],
   [{ content: ' ' }, '<p></p>'],
   [{ title: 'Trip', content: '# Travel\na' }, '<h1>Travel</h1><p>a</p>'],
-  // Models like to say it again.
+  // Models often repeat the title in the text.
   [{ title: 'Trip', content: 'Trip\npack' }, '<h1>Trip</h1><p>pack</p>'],
   [{ title: '# Trip', content: '**Trip:**\n- pack' }, '<h1>Trip</h1><ul><li><p>pack</p></li></ul>'],
-])('%j becomes %j', (written, html) => expect(agentNoteHtml(written)).toBe(html))
+])('the agent’s text %j becomes the note %j', (written, html) => expect(agentNoteHtml(written)).toBe(html))
 
 const picture = '<img src="nuv-note-attachment://n/a.png" alt="a" class="note-att-image">'
 const webPicture = '<img src="https://pasted.test/b.png" class="note-att-image">'
@@ -24,18 +24,18 @@ const stored = `<h1>Shop</h1><p>**by** <a href="https://shop.test" title="t">bus
 
   **b**</code></pre>`
 
-test('what the agent reads of a note it can write back with one change, and all else stays', () => {
+test('the agent can write back the HTML that it has read with one change, and the rest of the note stays', () => {
   const html = readableNoteHtml(stored)
   expect(html).toContain('<li data-checked="false" data-type="taskItem"><p>milk</p></li>')
   expect(rewrittenNoteHtml(stored, { content: html })).toBe(html)
   const ticked = html.replace('"false"', '"true"')
   expect(rewrittenNoteHtml(stored, { content: ticked })).toBe(ticked)
-  // A model may shorten what it doesn't understand.
+  // A model may shorten markup that it doesn't understand.
   const shortened = ticked.replace(card, '<div data-att-id="c">c.pdf</div>')
   expect(rewrittenNoteHtml(stored, { content: shortened })).toBe(ticked)
 })
 
-test('an agent that sees only words takes no heading, picture or file away', () => {
+test('a note that the agent rewrites as plain text keeps its heading, pictures and files', () => {
   expect(rewrittenNoteHtml(stored, { content: '\\*\\*by\\*\\* bus\n- [x] milk' })).toBe(
     `<h1>Shop</h1><p>**by** bus</p>${picture}<ul data-type="taskList"><li data-type="taskItem" data-checked="true"><p>milk</p></li></ul>${card}${webPicture}`,
   )
@@ -47,9 +47,11 @@ test.each([
   ['<p>dictated</p>', '<h1>New &amp; $&amp;</h1><p>dictated</p>'],
   ['<p>New &amp; $&amp;</p><p>a</p>', '<h1>New &amp; $&amp;</h1><p>a</p>'],
   ['plain *words*', '<h1>New &amp; $&amp;</h1><p>plain <em>words</em></p>'],
-])('%j under a new title is %j', (note, renamed) => expect(renamedNoteHtml(note, 'New & $&')).toBe(renamed))
+])('the note %j becomes %j under a new title', (note, renamed) =>
+  expect(renamedNoteHtml(note, 'New & $&')).toBe(renamed),
+)
 
-test('of a long note each part is rewritten by itself', () => {
+test('a long note can only be rewritten part by part', () => {
   const lines = Array.from({ length: 1000 }, (_, line) => `<p>line ${line} ${'.'.repeat(30)}</p>`)
   const long = `<h1>Diary</h1>${lines.join('')}`
   expect(() => rewrittenNoteHtml(long, { content: 'short' })).toThrow('This note has 3 parts')

@@ -10,19 +10,25 @@ import { plainNoteHtml, readAgentText } from './read-agent-text'
 const EMPTY_PARAGRAPH = '<p></p>'
 const HEADING = /<h1(?:\s[^>]*)?>.*?<\/h1>/is
 
-/** The body of a note that the agent writes. */
+/** Returns the HTML of a new note from the agent's title and text. */
 export function agentNoteHtml({ title = '', content = '' }: { title?: string; content?: string }): string {
   const body = readAgentText(content)
   const hasTitle = !title.trim() || body.startsWith('<h1>')
   return (hasTitle ? body : withHeading(body, headingOf(title))) || EMPTY_PARAGRAPH
 }
 
-/** What the agent gets to read of a note, and will write back: its markup without what only the editor needs. */
+/**
+ * Returns a note's HTML for the agent, which may write it back with changes: without markup that only the
+ * editor needs.
+ */
 export function readableNoteHtml(stored: string): string {
   return plainNoteHtml(stored, stored)
 }
 
-/** The body of a note that the agent rewrites, whole or in a part. What it says nothing of stays. */
+/**
+ * Returns the HTML of a note after the agent has rewritten all of it or one part. The heading and files that
+ * the agent's text leaves out are kept.
+ */
 export function rewrittenNoteHtml(
   stored: string,
   { content, part }: { content: string; part?: number },
@@ -45,16 +51,16 @@ export function rewrittenNoteHtml(
   return parts.with((part ?? 1) - 1, body).join('') || EMPTY_PARAGRAPH
 }
 
-/** The body of a note under another title. */
+/** Returns the HTML of a note with a new title. */
 export function renamedNoteHtml(stored: string, title: string): string {
   const body = storedMarkup(stored)
   const old = HEADING.exec(body)
-  // Somewhere below it is the note's title all the same.
+  // The first heading is the title of the note, even if there is text above it.
   if (old && old.index > 0) return body.replace(HEADING, () => headingOf(title))
   return withHeading(body.slice(old?.[0].length), headingOf(title))
 }
 
-/** Old notes are plain text or Markdown. */
+/** Returns the HTML of a note. Old notes are stored as plain text or Markdown. */
 export function storedMarkup(stored: string): string {
   return isMarkup(stored) ? stored : readAgentText(stored)
 }
@@ -64,7 +70,7 @@ function headingOf(title: string): string {
   return `<h1>${escapeHtml(words.trim())}</h1>`
 }
 
-/** The text of a note begins with its heading, and so does what the agent makes of it: it isn't said twice. */
+/** Puts the heading above the text, and removes the first line of the text if it repeats the heading. */
 function withHeading(body: string, heading: string): string {
   const firstLine = /^<(p|h\d)>.*?<\/\1>/s.exec(body)?.[0] ?? ''
   const isRepeated = wordsOf(firstLine) === wordsOf(heading)

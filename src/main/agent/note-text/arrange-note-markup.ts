@@ -1,5 +1,5 @@
 /// <reference path="../web/domino.d.ts" />
-// HTML as models write it, in the order that notes have.
+// Rearranges HTML from a model so that it has the structure of notes.
 import { createDocument, type PageElement, type PageNode } from '@mixmark-io/domino'
 import { ATTACHMENT_SCHEME } from '#shared/notes/attachment-url'
 import { ATTACHMENT_CARD_CLASS, isSafeExternalLink } from '#shared/notes/note-html'
@@ -22,7 +22,7 @@ export function arrangeNoteMarkup(body: PageElement, ownPictures: ReadonlySet<st
   for (const box of all('input')) readCheckbox(box)
   for (const list of all('li[data-checked]').map(task => task.parentElement!)) makeTaskList(list)
   for (const card of all('div[data-att-id]')) card.setAttribute('class', ATTACHMENT_CARD_CLASS)
-  // In reverse document order an element comes after all that it holds.
+  // Reverse document order: an element is unwrapped after all elements inside it.
   for (const box of all('div, span').reverse()) {
     if (!box.closest(`.${ATTACHMENT_CARD_CLASS}`)) unwrap(box)
   }
@@ -46,7 +46,7 @@ function replaceByLink(picture: PageElement, address: string): void {
   }
 }
 
-/** Web pages have a box to tick in the text of a task, notes a mark beside it. */
+/** Replaces a checkbox in the text of a list item by the attribute that marks the item as a task in notes. */
 function readCheckbox(box: PageElement): void {
   const item = box.closest('li')
   if (item && box.getAttribute('type') === 'checkbox' && item.getAttribute('data-checked') === null) {
@@ -57,7 +57,9 @@ function readCheckbox(box: PageElement): void {
   box.remove()
 }
 
-/** A list holds either tasks or other items. */
+/**
+ * Turns all items of a list with a task into tasks, since a list in a note can't mix them with other items.
+ */
 function makeTaskList(list: PageElement): void {
   if (list.localName !== 'ul') return
   list.setAttribute('data-type', 'taskList')
@@ -67,7 +69,10 @@ function makeTaskList(list: PageElement): void {
   }
 }
 
-/** A box with words is a line; of any other only what it holds counts. */
+/**
+ * Turns a `div` that directly contains text into a paragraph. Any other `div` or `span` is replaced by its
+ * content.
+ */
 function unwrap(box: PageElement): void {
   const parts = Array.from(box.childNodes)
   if (box.localName === 'span' || parts.some(isBlock) || !box.textContent.trim()) {
@@ -79,7 +84,10 @@ function unwrap(box: PageElement): void {
   }
 }
 
-/** In HTML a line break is a blank, and nothing at all between two blocks. */
+/**
+ * Replaces line breaks in the text by blanks, and removes them next to blocks, as browsers do when they show
+ * HTML.
+ */
 function joinBrokenLines(parent: PageElement): void {
   for (const node of Array.from(parent.childNodes)) {
     if (node.nodeType !== TEXT) {

@@ -5,14 +5,14 @@ import { ATTACHMENT_CARD_CLASS } from '#shared/notes/note-html'
 import type { NoteAttachment } from '#shared/notes/records'
 import type { AttachmentRequest } from '#shared/notes/requests'
 
-/** Files of other notes that a text shows, as after notes were put together. */
+/** Lists the files in a text that belong to other notes, for example after notes were merged. */
 export function listForeignFiles(html: string, sessionId: string): AttachmentRequest[] {
   const files = elementsWithFile(createDocument(html, true).body).map(({ file }) => file)
   const foreign = files.filter(file => file.sessionId !== sessionId)
   return [...new Map(foreign.map(file => [file.attachmentId, file])).values()]
 }
 
-/** The text with copies in their place, by the id of the file that was copied. */
+/** Replaces files in a text by their copies. `copies` has them by the id of the original file. */
 export function showCopies(
   html: string,
   sessionId: string,

@@ -1,14 +1,17 @@
-// Language models write Markdown that isn't quite: what they mean by it is clear to a reader, but not to a parser.
+// Repairs Markdown that language models write slightly wrong: readers understand it, but parsers don't.
 import { stripMarkdownFence } from '#shared/notes/markdown-renderer'
 import { isAllowedNoteTag } from '#shared/notes/note-html'
 import { isMarkup } from '#shared/text/html'
 
-/** The text alone, without what models put around it or escape it with. */
+/** Removes what models put around a text, such as a code fence, and converts escaped line breaks. */
 export function bareText(written: string): string {
   return withoutFence(stripMarkdownFence(withRealLineBreaks(written).replace(/\r\n?/g, '\n')))
 }
 
-/** Some escape a text twice. A path, a formula or a line of code may hold the same two signs. */
+/**
+ * Some models write line breaks as `\n` in the text. In a path, a formula or code, the same two characters
+ * may be meant as they are.
+ */
 function withRealLineBreaks(text: string): string {
   if (text.includes('\n')) return text
   if (isMarkup(text))
@@ -20,14 +23,20 @@ function withRealLineBreaks(text: string): string {
 const WHOLE_FENCE = /^\s*```(html)?[^\S\n]*\n(.*)\n\s*```\s*$/is
 const FORMATTING = /\*\*\S[^*\n]*\*\*|^#{2,6} |^\s*[-*] \[[ x]\] /im
 
-/** A fence around a text that is formatted itself is one too many. Around anything else it means code. */
+/**
+ * Removes a code fence around formatted text, which models add by mistake. Around any other text it means
+ * code and stays.
+ */
 function withoutFence(text: string): string {
   const [, isHtml, enclosed = ''] = WHOLE_FENCE.exec(text) ?? []
   const isText = isHtml ? isPlainMarkup(enclosed) : FORMATTING.test(enclosed)
   return isText && !enclosed.includes('```') ? enclosed : text
 }
 
-/** Whether it has nothing of a web page that somebody may want to keep as it is. */
+/**
+ * Whether the HTML uses only what notes support. Anything else may be a web page that the user wants to keep
+ * as code.
+ */
 function isPlainMarkup(html: string): boolean {
   const tags = Array.from(html.matchAll(/<\/?([a-z]\w*)([^>]*)/gi))
   return tags.every(
@@ -40,15 +49,16 @@ const RULE = /^([-*_])(?: *\1){2,} *$/
 const END_OF_BLOCK = /(<\/(?:h[1-6]|p|[uo]l|table|div|pre|blockquote)>)[ \t]*(?=[^\s<]|$)/gi
 
 interface Item {
-  /** As it was written. */
+  /** Indentation of the item in the original text. */
   indent: number
-  /** How far its text and what belongs to it must stand from the margin. */
+  /** Indentation that the item's text and everything below it need in the result. */
   textIndent: number
 }
 
 /**
- * Indents each item as far as the standard asks, which depends on the width of the sign above it: models take two or four
- * blanks everywhere. Where something begins without an empty line before it, it gets one. Code stays as it is.
+ * Corrects the indentation of lists and adds missing empty lines between blocks. In Markdown, a nested item
+ * has to be indented by the width of the marker above it, but models always take two or four blanks. Lines
+ * inside code blocks are not changed.
  */
 export function straightenMarkdown(text: string): string {
   const items: Item[] = []
@@ -79,7 +89,8 @@ export function straightenMarkdown(text: string): string {
       }
       const end = /^(?:`{3,}|~{3,})/.exec(content)?.[0] ?? (/^<pre\b(?!.*<\/pre>)/i.test(content) && '</pre>')
       if (end) code = { end, shift: parent - indent }
-      // At the margin again it is no part of the last item, and dashes don't make the line above a heading.
+      // Separate this line by an empty one: text at the margin doesn't belong to the list above, and dashes
+      // must not turn the line above into a heading.
       const isApart =
         (lineAbove === 'item' && items.length === 0) || (lineAbove === 'other' && /^-+\s*$/.test(content))
       lineAbove = items.length > 0 ? 'item' : 'other'

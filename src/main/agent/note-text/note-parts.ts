@@ -1,13 +1,23 @@
-// A model can't take in a book at once, and what it hasn't read it must not write anew.
+// Divides long notes into parts: a model can't read a whole book at once, and must not rewrite text that it
+// hasn't read.
 
-/** In characters of HTML. With its plain text, and in most languages, some 10,000 tokens. */
+/**
+ * Characters of HTML in one part. Together with its plain text, that is about 10,000 tokens in most
+ * languages.
+ */
 export const LONGEST_PART = 20_000
-/** What can't be divided may be longer: a list of all there is to do, say. */
+/**
+ * A single block, such as a long to-do list, can't be divided and may be longer than a part, up to this
+ * length.
+ */
 const LONGEST_BLOCK = 60_000
 
 const VOID_ELEMENT = /^(?:br|hr|img|input)$/i
 
-/** The parts in which a note is read and rewritten; nearly all notes have one. Together they are the note. */
+/**
+ * Divides a note into the parts that the agent reads and rewrites one at a time. Nearly all notes have only
+ * one. Joined, the parts are the whole note.
+ */
 export function partsOfNote(html: string): string[] {
   if (html.length <= LONGEST_PART) return [html]
   const parts: string[] = []
@@ -27,12 +37,14 @@ export function partsOfNote(html: string): string[] {
   return [...parts, html.slice(partStart)]
 }
 
-/** Whether a part is one block that nobody can take in: the agent gets its beginning. */
+/**
+ * Whether a part is a single block that is too long for the model. The agent then gets only its beginning.
+ */
 export function isEndless(part: string): boolean {
   return part.length > LONGEST_BLOCK
 }
 
-/** The numbers of parts begin with one. */
+/** Returns the part with this number. The first part is number 1. */
 export function findPart(parts: string[], part: number): string {
   const found = parts[part - 1]
   if (found === undefined)

@@ -91,6 +91,6 @@ describe.each<[string, [written: string, html: string][]]>([
       ],
     ],
   ],
-])('a note takes in %s', (_, cases) => {
+])('the agent’s text becomes note HTML: %s', (_, cases) => {
   test.each(cases)('%j', (written, html) => expect(readAgentText(written)).toBe(html))
 })

@@ -9,7 +9,9 @@ import { arrangeNoteMarkup, isBlock } from './arrange-note-markup'
 import { bareText, straightenMarkdown } from './model-markdown'
 import { sanitizeAgentHtml } from './sanitize-agent-html'
 
-/** Note HTML from what a model writes: Markdown, HTML, plain text, or all of them in one. */
+/**
+ * Converts the text of a model to note HTML. It may contain Markdown, HTML and plain text at the same time.
+ */
 export function readAgentText(text: string, original = ''): string {
   const written = hideForeignTags(bareText(text))
   const html = isWholeHtml(written) ? readBoldSigns(written, original) : readMarkdown(written)
@@ -17,8 +19,8 @@ export function readAgentText(text: string, original = ''): string {
 }
 
 /**
- * Nothing but what notes hold. Whoever opens one asks the servers of its pictures for them, and tells them what the address
- * says: only those stay that the original has.
+ * Reduces HTML to what notes support. Of the pictures, only those of the original note stay: showing a new
+ * one would send its address, with any data in it, to a foreign server.
  */
 export function plainNoteHtml(html: string, original: string): string {
   const { body } = createDocument(sanitizeAgentHtml(html), true)
@@ -27,7 +29,10 @@ export function plainNoteHtml(html: string, original: string): string {
   return body.innerHTML
 }
 
-/** The one sign of Markdown that models write in HTML, too. In the original it may stand for itself. */
+/**
+ * Converts `**` to bold text, since models use this Markdown sign in HTML, too. Where the original note has
+ * the same characters, they stay.
+ */
 function readBoldSigns(html: string, original: string): string {
   return html.replace(
     /<(pre|code)\b.*?<\/\1>|(?<![\w*])\*\*(?=\S)([^*<>]+)(?<=\S)\*\*(?![\w*])/gs,
@@ -36,7 +41,7 @@ function readBoldSigns(html: string, original: string): string {
   )
 }
 
-/** Whether nothing stands beside its blocks that could be Markdown. */
+/** Whether all text is inside HTML blocks, so that nothing can be Markdown. */
 function isWholeHtml(text: string): boolean {
   if (!isMarkup(text)) return false
   const { childNodes } = createDocument(text, true).body
@@ -46,7 +51,7 @@ function isWholeHtml(text: string): boolean {
 const reader = createMarkdownRenderer().set({ html: true })
 reader.use(keepLiteralSigns).use(keepOwnNumbers)
 
-// A line is a paragraph, as it is for somebody who types it.
+// Makes a paragraph of each line, as if the user had typed the text.
 reader.core.ruler.push('note_lines', state => {
   state.tokens = state.tokens.flatMap((token, index, tokens) => {
     token.hidden = false
@@ -66,7 +71,7 @@ reader.core.ruler.push('note_lines', state => {
   })
 })
 
-// Which pictures may stay is decided later.
+// Keeps all pictures here: `plainNoteHtml` removes those that may not stay.
 reader.renderer.rules.image = (tokens, index) => {
   const image = tokens[index]!
   const [source, alt] = [image.attrGet('src') ?? '', image.content].map(reader.utils.escapeHtml)

@@ -9,13 +9,13 @@ import {
   NOTE_HTML_ALLOWED_TAGS,
 } from '#shared/notes/note-html'
 
-/** Beside what `NOTE_ATTRIBUTES` says. */
+/** Attributes that are allowed in addition to `NOTE_ATTRIBUTES`, by element. */
 const ATTRIBUTES: Record<string, string[]> = {
   a: ['title'],
   img: ['src', 'alt', 'title', 'class'],
   div: ['class', ...ATTACHMENT_CARD_ATTRIBUTES],
   span: ['class'],
-  // Tells whether a task is done.
+  // Checkbox that tells whether a task is done.
   input: ['type', 'checked'],
 }
 
@@ -39,8 +39,8 @@ const NOTE_NAMES: Record<string, string> = {
 }
 
 /**
- * What the agent writes may stem from any web page. Script and what embeds other documents goes with its content, of
- * other elements that no note has the text stays.
+ * Cleans HTML from the agent, which may come from any web page. Scripts and embedded documents are removed
+ * with their content; other elements that notes don't support are replaced by their text.
  */
 export function sanitizeAgentHtml(html: string): string {
   return sanitizeHtml(html, {
@@ -52,7 +52,7 @@ export function sanitizeAgentHtml(html: string): string {
       span: ATTACHMENT_CARD_PART_CLASSES,
       img: [ATTACHMENT_IMAGE_CLASS],
     },
-    // Addresses are judged below, whatever the attribute.
+    // `noteAttributes` checks the URLs in all attributes.
     allowedSchemesAppliedToAttributes: [],
     transformTags: {
       '*': (name, attributes) => {

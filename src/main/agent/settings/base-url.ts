@@ -1,4 +1,7 @@
-/** Users paste the address of an endpoint as well as that of the whole interface. Null when it can't be either. */
+/**
+ * Returns the base URL of a model's API. Users also paste the full URL of an endpoint. `null` when the text
+ * is no usable URL.
+ */
 export function normalizeBaseUrl(text: string): string | null {
   const baseUrl = text
     .trim()

@@ -22,7 +22,7 @@ afterEach(() => rm(path.dirname(file), { recursive: true }))
 const KEY = 'sk-0123456789abcdef'
 const noKey = { configured: false, masked: null }
 
-test('at first the service answers, and nothing is set up', async () => {
+test('by default the back end answers and searches, and no key is stored', async () => {
   expect(await store.view()).toEqual({
     source: 'nuv',
     byok: { baseUrl: DEFAULT_BYOK_BASE_URL, model: '', reasoningEffort: 'off', key: noKey },
@@ -32,7 +32,7 @@ test('at first the service answers, and nothing is set up', async () => {
   expect(JSON.parse(await readFile(file, 'utf8'))).toMatchObject({ version: 1, source: 'nuv' })
 })
 
-test('changes made at once all land, and a key leaves the store only for its request', async () => {
+test('simultaneous changes are all saved, and a key is only returned for requests with it', async () => {
   await Promise.all([
     store.setSecret('model', ` ${KEY} `),
     store.update({ source: 'byok', baseUrl: 'https://models.example/v1/chat/completions/' }),
@@ -50,7 +50,7 @@ test('changes made at once all land, and a key leaves the store only for its req
   expect((await store.update({ baseUrl: '' })).byok.baseUrl).toBe(DEFAULT_BYOK_BASE_URL)
 })
 
-test('where nothing can be sealed no key is saved or read, but one can be removed', async () => {
+test('without encryption no key is saved or read, but one can be removed', async () => {
   await store.setSecret('model', KEY)
   canSeal = false
   await expect(store.setSecret('model', 'another key')).rejects.toMatchObject({
@@ -65,7 +65,7 @@ test('where nothing can be sealed no key is saved or read, but one can be remove
   expect((await store.setSecret('model', null)).byok.key).toEqual(noKey)
 })
 
-test('a key that another computer sealed has to be entered again', async () => {
+test('a key that was encrypted on another computer has to be entered again', async () => {
   await store.setSecret('model', KEY)
   const elsewhere = new AgentModelConfigStore(file, {
     ...vault,
@@ -76,7 +76,7 @@ test('a key that another computer sealed has to be entered again', async () => {
   await expect(elsewhere.readSecret('model')).rejects.toMatchObject({ code: 'decrypt_failed' })
 })
 
-describe('the web is searched', () => {
+describe('the credentials for a web search', () => {
   test.each([
     ['nuv', 'nuv', false, null],
     ['nuv', 'byok', false, SEARCH_UNAVAILABLE_MESSAGE],
@@ -102,11 +102,11 @@ test.each([
   ['file:///etc/passwd', null],
   ['a.example/v1', null],
   [' / ', null],
-])('the address %j is kept as %j', (text, baseUrl) => expect(normalizeBaseUrl(text)).toBe(baseUrl))
+])('the base URL %j is stored as %j', (text, baseUrl) => expect(normalizeBaseUrl(text)).toBe(baseUrl))
 
 test.each([
   ['tvly-0123456', 'tvly-…3456'],
   ['0123456789ab', '012…89ab'],
   ['sk-01234567', '…67'],
   ['abcd', '…'],
-])('of the key %s is shown %s', (key, masked) => expect(maskSecret(key)).toBe(masked))
+])('the key %s is shown as %s', (key, masked) => expect(maskSecret(key)).toBe(masked))

@@ -48,12 +48,12 @@ const modelConfigSchema = z.object({
 })
 type ModelConfig = z.output<typeof modelConfigSchema>
 
-/** Something is missing or wrong that the user can set right in the settings. */
+/** Thrown when the user has to complete or correct the settings of their own model or search provider. */
 export class AgentModelConfigError extends Error {
   override readonly name = 'AgentModelConfigError'
 }
 
-/** Written for the model that called the search tool. */
+/** Error message for the model that called the search tool. */
 export const SEARCH_UNAVAILABLE_MESSAGE =
   "Web search is unavailable: Nuvra search can't be used with the user's own API key. Ask the user to choose a search provider and add its key in Settings → Nuvra Agent."
 
@@ -62,11 +62,14 @@ export interface SearchCredentials {
   apiKey: string
 }
 
-/** Which model answers the user, who searches the web, and the keys for both. A turn keeps what it began with. */
+/**
+ * Stores which model answers the user, which provider searches the web, and the keys for both. A running turn
+ * keeps the model that it began with.
+ */
 export class AgentModelConfigStore {
   readonly #file: JsonFileStore<ModelConfig>
   readonly #vault: Vault
-  /** A change starts from the result of the one before it. */
+  /** Runs changes one after another, so that each starts from the result of the previous one. */
   readonly #changes = new Mutex()
 
   constructor(filePath: string, vault: Vault) {
@@ -106,7 +109,7 @@ export class AgentModelConfigStore {
     }))
   }
 
-  /** Null removes the key. */
+  /** Stores a key. `null` removes it. */
   setSecret(slot: AgentSecretSlot, key: string | null): Promise<AgentModelConfigView> {
     return this.#change(config => {
       const secret = key === null ? undefined : sealSecret(this.#vault, key)
@@ -116,7 +119,7 @@ export class AgentModelConfigStore {
     })
   }
 
-  /** In the clear; null when there is none. */
+  /** Returns a decrypted key; `null` when none is stored. */
   async readSecret(slot: AgentSecretSlot): Promise<string | null> {
     const { byok, search } = await this.#file.read()
     return this.#open(slot === 'model' ? byok.key : search.keys[slot])
@@ -134,7 +137,10 @@ export class AgentModelConfigStore {
     return { kind: 'byok', baseUrl, model, reasoningEffort: byok.reasoningEffort, apiKey }
   }
 
-  /** Null when the back end searches, which it does for its own models only. */
+  /**
+   * Returns the user's own search provider and its key. `null` when the back end does the search, which it
+   * only does for its own model.
+   */
   async resolveSearchCredentials(): Promise<SearchCredentials | null> {
     const { source, search } = await this.#file.read()
     const { provider, keys } = search

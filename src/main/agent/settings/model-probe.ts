@@ -30,17 +30,17 @@ const answerSchema = z.object({
 })
 
 interface ModelProbe {
-  /** Normalised. */
+  /** Base URL of the API, as returned by `normalizeBaseUrl`. */
   baseUrl: string
   apiKey: string
   model: string
   fetchImpl: typeof fetch
   timeoutMs?: number
-  /** In milliseconds. */
+  /** Returns the current time in milliseconds. */
   now?: () => number
 }
 
-/** Asks a model to call a tool, which is what the agent needs of it. */
+/** Tests a model by asking it to call a tool, since the agent needs a model that can do that. */
 export async function probeByokModel({
   baseUrl,
   apiKey,
@@ -89,7 +89,7 @@ export async function probeByokModel({
     })
   if (!response.ok) return refusal(status)
   const answer = answerSchema.safeParse(parseJson(body)).data
-  // Some services tell an error with a status that says all is well.
+  // Some services send errors with a success status.
   if (answer?.error) return refusal(400)
   const message = answer?.choices[0]?.message
   if (!message) return probeFailure('invalid_response', { status, detail: body, secrets })

@@ -4,7 +4,7 @@ import path from 'node:path'
 import { expect, test } from 'vitest'
 import { ByokPersonalizationStore } from './personalization-store'
 
-test('memory and style change beside each other, the last word on each counts', async () => {
+test('simultaneous changes of memory and style are both saved, and the last style profile counts', async () => {
   const folder = await mkdtemp(path.join(tmpdir(), 'personalization-'))
   const store = new ByokPersonalizationStore(path.join(folder, 'home-agent', 'byok.json'), () => 'now')
   const style = (styleInfluences: string) => ({ styleInfluences, additionalContext: '', isEnabled: true })

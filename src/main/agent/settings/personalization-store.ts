@@ -18,11 +18,13 @@ const personalizationSchema = z.object({
 })
 type Personalization = z.output<typeof personalizationSchema>
 
-/** What a model that the user brings is told of them: it stays on this computer. */
+/**
+ * Stores the memory and the style profile that only the user's own model gets. They stay on this computer.
+ */
 export class ByokPersonalizationStore implements AgentMemoryApi {
   readonly #file: JsonFileStore<Personalization>
   readonly #now: () => string
-  /** A change starts from the result of the one before it. */
+  /** Runs changes one after another, so that each starts from the result of the previous one. */
   readonly #changes = new Mutex()
 
   constructor(filePath: string, now: () => string) {

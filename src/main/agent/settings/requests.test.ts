@@ -50,7 +50,7 @@ test.each([
   ],
   ['is a web page', { body: '<html>' }, { ok: false, reason: 'invalid_response', detail: '<html>' }],
   ['says nothing', { body: '{"choices":[]}' }, { ok: false, reason: 'invalid_response' }],
-])('the test of a model that %s', async (_, given, result) => {
+])('the connection test reports a model that %s', async (_, given, result) => {
   server.reply = () => given
   expect(await testModel()).toMatchObject(result)
   expect(server.requests.at(-1)).toMatchObject({
@@ -60,7 +60,7 @@ test.each([
   })
 })
 
-test('a model that doesn’t answer in time, or isn’t there, is told as that', async () => {
+test('the connection test reports a timeout and an unreachable server', async () => {
   server.reply = () => ({ hangs: true })
   const probe = { baseUrl: server.url, apiKey: KEY, model: 'large', fetchImpl: fetch }
   expect(await probeByokModel({ ...probe, timeoutMs: 50 })).toMatchObject({ ok: false, reason: 'timeout' })
@@ -68,7 +68,7 @@ test('a model that doesn’t answer in time, or isn’t there, is told as that',
   expect(nobody).toMatchObject({ ok: false, reason: 'network' })
 })
 
-test('what is missing is told before anything is sent', async () => {
+test('the connection tests report a missing model or key before they send anything', async () => {
   await config.update({ model: '' })
   expect(await testModel()).toEqual({ ok: false, reason: 'missing_model' })
   await config.setSecret('model', null)
@@ -81,7 +81,7 @@ test('what is missing is told before anything is sent', async () => {
   expect(testSearchKey).toHaveBeenCalledExactlyOnceWith({ provider: 'exa', apiKey: KEY })
 })
 
-test('a change of another form is refused', async () => {
+test('unknown settings and blank keys are rejected', async () => {
   await expect(requests().agentModelConfigUpdate!(page, { key: KEY } as never)).rejects.toThrow('key')
   await expect(requests().agentModelConfigSetSecret!(page, { slot: 'exa', key: ' ' })).rejects.toThrow()
 })

@@ -14,12 +14,15 @@ import { AgentSecretError } from './sealed-secret'
 
 interface AgentModelRequestsOptions {
   config: AgentModelConfigStore
-  /** For services that the user reaches with keys of their own. */
+  /** Sends requests to services that the user reaches with their own key. */
   fetch: typeof fetch
   testSearchKey(credentials: SearchCredentials): Promise<AgentSearchProbeResult>
 }
 
-/** The tests try what is stored: a page saves first what the user has just typed. */
+/**
+ * Requests from pages about the user's own model and search provider. The connection tests use the stored
+ * settings, so a page has to save the user's input first.
+ */
 export function agentModelRequests({
   config,
   fetch: fetchImpl,
@@ -60,7 +63,7 @@ async function readAgentSecretForTest(
     return (await config.readSecret(slot)) ?? probeFailure('missing_key')
   } catch (error) {
     if (!(error instanceof AgentSecretError)) throw error
-    // A key that can't be opened has to be entered again, like one that isn't there.
+    // A key that can't be decrypted has to be entered again, like a missing one.
     return probeFailure(error.code === 'decrypt_failed' ? 'missing_key' : error.code)
   }
 }

@@ -50,7 +50,7 @@ function agentWith({
   }
 }
 
-test('every tool tells the model its parameters and takes no others', () => {
+test('every tool describes its parameters to the model and accepts no others', () => {
   for (const { parameters } of agentWith({}).tools) {
     expect(z.toJSONSchema(parameters)).toMatchObject({ type: 'object', additionalProperties: false })
   }
@@ -66,7 +66,7 @@ test.each([
     { content: 'a', folderId: 'f' },
     { content: 'a', folderId: 'f' },
   ],
-])('a model that changes a note by %j means %j', async (written, meant) => {
+])('a model that updates a note with %j changes only %j', async (written, meant) => {
   const updateNote = vi.fn()
   await agentWith({ appApi: { updateNote } }).use('update_note', { id: 'n', ...written })
   expect(updateNote).toHaveBeenCalledExactlyOnceWith({ id: 'n', ...meant })
@@ -83,7 +83,7 @@ test('a speech language that doesn’t exist is refused', async () => {
   expect(updateSettings.mock.calls).toEqual([[{ theme: 'dark' }]])
 })
 
-test('memories that are added at the same time are all kept, each once', async () => {
+test('memories that are added at the same time are all stored, each only once', async () => {
   const agent = agentWith({ memory: { memory: '* Likes Tea\n' } })
   const remember = (memory: string) => agent.use('remember_context', { memory })
   const answers = await Promise.all(
@@ -98,7 +98,7 @@ test('memories that are added at the same time are all kept, each once', async (
   ])
 })
 
-test('a turn that was stopped remembers nothing more', async () => {
+test('after a turn was stopped, it stores no more memories', async () => {
   const agent = agentWith({})
   const turn = new AbortController()
   const remembering = ['a', 'b'].map(memory => agent.use('remember_context', { memory }, turn.signal))
@@ -116,7 +116,7 @@ test('a memory that is full or switched off stays as it is', async () => {
   expect([full.memory().length, off.memory()]).toEqual([3990, ''])
 })
 
-test('a search on the web ends after half a minute, or with the turn', async () => {
+test('a web search is aborted after 30 seconds, or when the turn is stopped', async () => {
   vi.useFakeTimers()
   const webSearch: AgentToolApi['webSearch'] = ({ signal }) =>
     new Promise((_, reject) => signal?.addEventListener('abort', () => reject(new Error('aborted'))))
@@ -135,7 +135,7 @@ test('a search on the web ends after half a minute, or with the turn', async () 
   expect(vi.getTimerCount()).toBe(0)
 })
 
-test('only pages of the web are fetched', async () => {
+test('web_fetch accepts only http and https URLs', async () => {
   const webFetch = vi.fn(async () => {
     throw new Error('refused by the service')
   })
@@ -148,7 +148,7 @@ test('only pages of the web are fetched', async () => {
   await expect(agent.use('web_fetch', { url: 'https://a.test' })).rejects.toThrow('refused by the service')
 })
 
-test('the user is asked with numbered choices, and may answer otherwise', async () => {
+test('ask_user shows numbered options, and the user may also answer in their own words', async () => {
   const answer = { type: 'custom', value: 'later' } as const
   const agent = agentWith({ outcome: { kind: 'answered', answer } })
   const options = [
@@ -171,7 +171,7 @@ test('the user is asked with numbered choices, and may answer otherwise', async 
   })
 })
 
-test('what an agent that was given a task failed at is an answer', async () => {
+test('the error of a delegated task is returned as its result', async () => {
   const agent = agentWith({})
   expect(
     await agent.use('delegate_task', { task: ' find out ', context: ' ', allowedTools: ['ls'] }),

@@ -15,7 +15,7 @@ interface AgentToolOwner {
   delegate: Delegate
 }
 
-/** The tools of one agent, in the order of their names. */
+/** Creates the tools of one agent, in the order of `AGENT_TOOL_NAMES`. */
 export function buildAgentTools({ environment, source, delegate }: AgentToolOwner): AgentTool[] {
   const tools: Record<AgentToolName, AgentToolDefinition> = {
     ...noteTools(environment),

@@ -22,7 +22,7 @@ describe.each([
   let api: AgentAppApi
   const broadcastSnapshot = vi.fn(async () => ({}) as AppSnapshot)
   const deleteNote = vi.fn(async (_id: string) => {})
-  /** What the user is typing while the agent works. */
+  /** Saves what the user is typing while the agent works. */
   let saveDrafts: () => Promise<void>
 
   beforeEach(() => {
@@ -103,7 +103,7 @@ describe.each([
     expect(await api.readNote('trip')).toMatchObject({ html })
   })
 
-  test('notes that are put together get files of their own, and outlive the old ones', async () => {
+  test('a note gets its own copies of files from other notes, so that it keeps them when those are deleted', async () => {
     const picture = (id: string, note: string) => `<img src="nuv-note-attachment://${note}/${id}.png">`
     const file = (id: string, note: string) => `<div data-att-id="${id}" data-att-session="${note}"></div>`
     await addNote('both', picture('mine', 'both'))
@@ -118,7 +118,7 @@ describe.each([
     expect(await shown(id)).toBe(picture('copy-of-b', id))
   })
 
-  test('of many notes the agent gets the latest, and hears how to find the others', async () => {
+  test('of many notes the agent gets the latest ones, and a hint how to find the others', async () => {
     const { id: folderId } = await stores.folders.create('Travel')
     for (let number = 0; number < 52; number++) await addNote(`n${number}`, `<p>note ${number}</p>`)
     await stores.notes.updateFolder('n7', folderId)
@@ -177,30 +177,30 @@ describe.each([
     expect([broadcastSnapshot.mock.calls, deleteNote.mock.calls]).toEqual([[], []])
   })
 
-  test('an edit leaves alone what the user is typing, and the agent hears of it', async () => {
+  test('an edit fails if the user is typing in the note, and their text stays', async () => {
     await addNote('note', '<p>text</p>')
     saveDrafts = async () => stores.notes.updateText('note', '<p>text, and more</p>')
     await expect(api.updateNote({ id: 'note', content: 'new' })).rejects.toThrow('Conflict')
     expect(await api.readNote('note')).toMatchObject({ text: 'text, and more' })
   })
 
-  test('an edit leaves alone what the user has written since the agent read the note', async () => {
+  test('an edit fails if the user has changed the note since the agent read it', async () => {
     await addNote('note', '<p>text</p>')
     await api.readNote('note')
     await stores.notes.updateText('note', '<p>text, and more</p>')
     await api.updateNote({ id: 'note', title: 'Title' })
     await expect(api.updateNote({ id: 'note', content: 'new' })).rejects.toThrow('Conflict')
     await api.readNote('note')
-    // What the agent itself has changed is no news to it.
+    // The agent's own changes don't count as a conflict.
     await api.updateNote({ id: 'note', title: 'New title' })
     expect(await api.updateNote({ id: 'note', content: 'new' })).toMatchObject({ title: 'New title' })
   })
 
-  test('the user’s words that an edit replaces go to the trash', async () => {
+  test('a text of the user that an edit replaces goes to the trash', async () => {
     await addNote('book', '<p>Chapter one</p>')
     await api.updateNote({ id: 'book', content: 'Chapter one\nChapter two' })
     expect(deleteNote).not.toHaveBeenCalled()
-    // Nobody edits a note in the millisecond in which the agent does.
+    // Versions are times in milliseconds: the user's edit needs another one than the agent's.
     const written = Date.now()
     await vi.waitUntil(() => Date.now() > written, { interval: 1 })
     await stores.notes.updateText('book', '<p>Chapter one</p><p>The end</p>')
@@ -212,7 +212,7 @@ describe.each([
     expect(copy?.finalText).toBe('<p>Chapter one</p><p>The end</p>')
   })
 
-  test('of the settings only the agent’s own are read and changed', async () => {
+  test('the agent can read and change only the settings that are meant for it', async () => {
     const changed = await api.updateSettings({ theme: 'dark' })
     expect(changed).toMatchObject({ theme: 'dark', speechLanguage: 'auto' })
     expect(changed).not.toHaveProperty('hotkey')

@@ -31,18 +31,23 @@ export interface AgentAppServices {
   stores: Pick<DatabaseStores | FallbackStores, 'notes' | 'folders'>
   settings: Pick<SettingsStore, 'read'>
   applySettings: SettingsWriter['applySettings']
-  /** Into the trash, where there is one, with its recording. */
+  /** Moves a note and its recording to the trash. Without a trash, they are deleted for good. */
   deleteNote(sessionId: string): Promise<void>
   copyAttachment(request: CopyAttachmentRequest): Promise<AddAttachmentResult>
-  /** What the user types in a note is stored a moment later, or when somebody asks for it. */
+  /**
+   * Asks the pages to save unsaved notes now. Otherwise a page saves them a moment after the user has typed.
+   */
   saveDrafts(): Promise<unknown>
 }
 
-/** What the agent may do with the user's notes and settings. Its messages are written for the model. */
+/** Gives the agent access to the user's notes and settings. The error messages are written for the model. */
 export function createAgentAppApi(services: AgentAppServices): AgentAppApi {
   const { notes, folders } = services.stores
   const listNotes = async () => notes.list(currentUiLanguage())
-  /** Of the texts that the agent has read: it must not overwrite what came later, whether it names one or not. */
+  /**
+   * Version of each note that the agent knows, by the id of the note. The agent must not overwrite later
+   * changes, whether it passes a version or not.
+   */
   const knownVersions = new Map<string, string>()
   const remember = (note: NoteEntry) => knownVersions.set(note.sessionId, noteVersion(note))
   const ownVersions = new Map<string, string>()
@@ -52,7 +57,10 @@ export function createAgentAppApi(services: AgentAppServices): AgentAppApi {
   }
   const isOwn = (note: NoteEntry) => ownVersions.get(note.sessionId) === noteVersion(note)
 
-  /** Nobody is asked before the agent rewrites a note: what its user had there can be had back. */
+  /**
+   * Puts a copy of the old note into the trash if the agent has replaced text of the user, since they weren't
+   * asked before.
+   */
   const keepInTrash = async (before: NoteEntry, after: NoteEntry) => {
     if (isOwn(before) || holdsAllOf(after, before)) return
     const copy = { ...before, sessionId: randomUUID(), hasAudio: false, attachments: [] }
@@ -60,7 +68,10 @@ export function createAgentAppApi(services: AgentAppServices): AgentAppApi {
     await services.deleteNote(copy.sessionId)
   }
 
-  /** Whoever puts notes together deletes the old ones, and their files would go with them. */
+  /**
+   * Gives a note copies of the files that belong to other notes. After merging notes, the old ones are often
+   * deleted, and their files with them.
+   */
   const withOwnFiles = async (note: NoteEntry): Promise<NoteEntry> => {
     const { sessionId } = note
     const copies = new Map<string, NoteAttachment>()
@@ -152,12 +163,12 @@ export function createAgentAppApi(services: AgentAppServices): AgentAppApi {
       const known = knownVersions.get(id)
       const expected = ifUnmodifiedSince ?? known ?? noteVersion(before)
       const newTitle = title?.trim()
-      // Whoever is writing in the note keeps their words, and the agent hears of them.
+      // Save what the user is typing in this note first, so that the edit can't overwrite it.
       if (content !== undefined || newTitle) await services.saveDrafts()
       let replaced = before
       const written = await notes.change(id, note => {
         replaced = note
-        // Only a new text can replace what somebody has written since.
+        // Without new content, no text of the user can be lost.
         if (content !== undefined || ifUnmodifiedSince) assertNoteUnmodified(note, expected)
         const stored = note.finalText || note.rawText
         const text = content === undefined ? stored : rewrittenNoteHtml(stored, { content, part })
@@ -167,7 +178,7 @@ export function createAgentAppApi(services: AgentAppServices): AgentAppApi {
       if (!written) throw noteNotFound(id)
       if (content !== undefined) await keepInTrash(replaced, written)
       const changed = content === undefined ? written : await withOwnFiles(written)
-      // Of a text that it has read, the agent knows as well what its own change made of it.
+      // If the agent knew the text before this change, it also knows the result.
       if (content !== undefined || isOwn(replaced)) rememberOwn(changed)
       else if (noteVersion(replaced) === known) remember(changed)
       startBroadcast()

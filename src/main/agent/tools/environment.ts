@@ -1,4 +1,4 @@
-// What the tools of a turn reach. Each turn brings its own; agents that it delegates to share it.
+// What the tools of a turn can access. Each turn has an environment of its own, which its sub-agents share.
 import type {
   AgentMemory,
   AgentMemoryUpdate,
@@ -35,7 +35,7 @@ export interface AgentMemoryApi {
 export interface AgentQuestion {
   question: string
   description?: string
-  /** Shown as it is, every line of it. */
+  /** Shown to the user word for word, with all its lines. */
   command?: string
   options?: HomeAgentInteractionOption[]
   allowCustomInput: boolean
@@ -91,20 +91,20 @@ export interface AgentNoteSummary {
   folderId: string | null
   createdAt: string
   updatedAt?: string
-  /** Changes with every edit. */
+  /** Version of the note, which changes with every edit. */
   version: string
 }
 
 export interface AgentNoteList {
   notes: AgentNoteSummary[]
-  /** Says how to find what isn't among them. */
+  /** Tells the model how to find notes that are missing in the list. */
   hint?: string
 }
 
 export interface AgentNoteText extends AgentNoteSummary {
   html: string
   text: string
-  /** Of a long note, beside how to go on. */
+  /** Only for a long note: the number of this part, the number of all parts, and how to read the others. */
   part?: number
   parts?: number
   hint?: string
@@ -114,7 +114,7 @@ export interface AgentNoteChange {
   id: string
   title?: string
   content?: string
-  /** That `content` replaces. */
+  /** Number of the part that `content` replaces. */
   part?: number
   colorTag?: NoteColorTag
   folderId?: string | null
@@ -131,7 +131,7 @@ export interface AgentAppApi {
   searchNotes(query: string, limit?: number): Promise<AgentNoteList>
   createNote(note: { title?: string; content?: string; colorTag?: NoteColorTag }): Promise<AgentNoteSummary>
   updateNote(change: AgentNoteChange): Promise<AgentNoteSummary>
-  /** Gives the title of the note that went. */
+  /** Resolves to the title of the deleted note. */
   deleteNote(id: string): Promise<string>
   getSettings(): Promise<Required<AgentSettingsPatch>>
   updateSettings(patch: AgentSettingsPatch): Promise<Required<AgentSettingsPatch>>

@@ -8,7 +8,7 @@ import { withToolTimeout } from './tool-time'
 
 const LONGEST_ENTRY = 500
 
-/** Each addition writes the whole memory: of two at once, one would be lost. */
+/** Each addition writes the whole memory. They run one after another, so that none is overwritten. */
 const additions = new Mutex()
 
 export function memoryTools({ memoryApi }: AgentToolEnvironment) {

@@ -70,10 +70,13 @@ export function noteTools(environment: AgentToolEnvironment) {
   }
 }
 
-/** Many models fill in every parameter, where they have nothing to say with "" or null: no note is to lose anything by that. */
+/**
+ * Removes empty parameters. Many models fill in every parameter, with "" or `null` where they want no change,
+ * and that must not delete anything in the note.
+ */
 function meantChange({ id, folderId, ...change }: AgentNoteChange): AgentNoteChange {
   const said = Object.entries(change).filter(([, value]) => String(value ?? '').trim())
-  // Null alone takes the note out of its folder.
+  // Only if nothing else is changed does `null` take the note out of its folder.
   const isMeant = folderId === null ? said.every(([name]) => name === 'ifUnmodifiedSince') : folderId
   return { id, ...Object.fromEntries(said), ...(isMeant && { folderId }) }
 }

@@ -15,12 +15,12 @@ export function settingsTools(environment: AgentToolEnvironment) {
     update_app_settings: defineTool({
       description: 'Update the explicitly allowed Nuvra app settings. Pass only fields that should change.',
       parameters: agentSettingsPatchSchema.extend({
-        // Stored settings read an unknown language as "auto"; the model is to hear that there is no such language.
+        // In stored settings an unknown language counts as "auto". The model must get an error instead.
         speechLanguage: z.enum(SPEECH_LANGUAGE_CODES).optional(),
       }),
       async describe(patch) {
         const current = await appApiOf(environment).getSettings()
-        // Many models fill in every parameter.
+        // Many models fill in every parameter: ask only about those that change something.
         const changes = Object.entries(patch).filter(
           ([name, value]) => value !== current[name as keyof AgentSettingsPatch],
         )

@@ -2,7 +2,10 @@ import { withinTime } from '../../base/within-time'
 
 const REMOTE_TOOL_TIMEOUT_MS = 30_000
 
-/** For what others are asked over the network. The model learns why a request was interrupted, whatever that threw. */
+/**
+ * Runs a network request of a tool with a time limit. If it is interrupted, the model gets an error that says
+ * whether it was cancelled or timed out.
+ */
 export function withToolTimeout<Result>(
   toolName: string,
   signal: AbortSignal,

@@ -1,34 +1,46 @@
 import type { z } from 'zod'
 
-/** A tool as the model is offered it. What it throws is written for the model, which reads it as the result. */
+/**
+ * A tool that the model can call. The messages of its errors are written for the model, which gets them as
+ * the result.
+ */
 export interface AgentTool<Input = unknown> extends AgentToolDefinition<Input> {
   name: string
 }
 
 export interface AgentToolDefinition<Input = unknown> {
-  /** For the model. */
+  /** Tells the model what the tool does. */
   description: string
   parameters: z.ZodType<Input>
-  /** Calls of the same message run together only where all of them are parallel; the others wait their turn. */
+  /**
+   * Calls in the same message run in parallel only if all their tools are `parallel`. Otherwise they run one
+   * after another.
+   */
   executionMode?: 'sequential' | 'parallel'
-  /** For the user, who is asked before it runs: all that it would do. Null when that is nothing. */
+  /**
+   * Describes everything that a call would do, for the question to the user before it runs. `null` when it
+   * would change nothing.
+   */
   describe?(input: Input): CallDescription | null | Promise<CallDescription | null>
   execute(input: Input, call: AgentToolCall): Promise<unknown>
 }
 
-/** In the user's language. */
+/** Texts of the question whether the agent may make a call, in the user's language. */
 export interface CallDescription {
-  /** Whether it may. */
+  /** Asks whether the agent may do this. */
   question: string
-  /** What it is about, in a line. */
+  /** Explains the call in one line. */
   about?: string
-  /** Word for word. */
+  /** The exact content of the call, such as a command. */
   details: string
-  /** What else is allowed by who allows it for the whole conversation. */
+  /** What the user would allow for the whole conversation. */
   scope: string
 }
 
-/** The user's word on a call, and not text that the tool has brought. */
+/**
+ * Thrown when the user has refused a call. Its message is the user's decision, so it isn't marked as
+ * untrusted content of a tool.
+ */
 export class RefusedByUser extends Error {
   override readonly name = 'RefusedByUser'
 
@@ -39,21 +51,21 @@ export class RefusedByUser extends Error {
   }
 }
 
-/** Lets the parameters say what type `execute` takes. */
+/** Lets TypeScript infer the input type of `execute` from `parameters`. */
 export const defineTool = <Input>(tool: AgentToolDefinition<Input>): AgentToolDefinition => tool
 
 export interface AgentToolCall {
   id: string
   signal: AbortSignal
-  /** Tells of a result that is still growing. */
+  /** Called with the result so far while the tool is running. */
   onUpdate?(partialText: string): void
 }
 
-/** What an agent hands to another one. */
+/** A task that an agent delegates to a sub-agent. */
 export interface SubAgentRequest {
   task: string
   context?: string
-  /** Fewer tools than its own; more it can't give. */
+  /** Restricts the tools of the sub-agent, which never has more than the agent that delegates. */
   allowedTools?: string[]
 }
 

@@ -1,4 +1,4 @@
-// The tools that ask others over the network, each for a limited time.
+// Tools that send requests over the network, each with a time limit.
 import { z } from 'zod'
 import { mt } from '../../base/language'
 import { assertFetchableUrl } from '../web/public-address'
@@ -24,7 +24,7 @@ export function webTools({ toolApi }: AgentToolEnvironment) {
       }),
       describe({ url, headers = {} }) {
         const address = new URL(url)
-        // Nobody is asked for what is refused anyway.
+        // Throws for an address that would be refused anyway, before the user is asked.
         assertFetchableUrl(address)
         const sent = Object.entries(headers).map(([name, value]) => `${name}: ${value}`)
         return {

@@ -8,7 +8,10 @@ const MAX_CONCURRENT_SUB_AGENTS = 6
 const SUB_AGENT_TIMEOUT_MS = 120_000
 const CLOCK_MS = 1000
 
-/** What they have begun is brought to its end also when nobody looks any more. */
+/**
+ * Tools that change something. After such a call the agent may go on even if no window shows the conversation
+ * any more, to finish what it has begun.
+ */
 const CHANGING_TOOLS = [
   ...['create_note', 'update_note', 'delete_note', 'update_app_settings', 'remember_context'],
   ...['edit', 'write', 'bash'],
@@ -22,7 +25,7 @@ export interface AgentTeamOptions {
   createTools(source: AgentSource, delegate: Delegate): AgentTool[]
 }
 
-/** The agents of one turn: the one that the user talks to, and those that work for it. */
+/** The agents of one turn: the main agent, which talks to the user, and its sub-agents. */
 export class AgentTeam {
   readonly #options: AgentTeamOptions
   readonly #callbacks: AgentTurnCallbacks
@@ -42,7 +45,9 @@ export class AgentTeam {
     }
   }
 
-  /** Ends with everything that it began. */
+  /**
+   * Runs the main agent. When this resolves or rejects, none of its tools and sub-agents is running any more.
+   */
   answer(task: AgentTask, signal: AbortSignal): Promise<AgentAnswer | null> {
     return runAgent(
       this.#createAgent({ name: 'Nuv', depth: 0 }, () => true),
@@ -87,7 +92,8 @@ export class AgentTeam {
 
     const time = new AbortController()
     let timeLeft = SUB_AGENT_TIMEOUT_MS
-    // It stands still while the user thinks: their question would vanish, and with it all that was done.
+    // The time limit pauses while the user reads a question of the agent. A timeout would close the question,
+    // and the work so far would be lost.
     const clock = setInterval(() => {
       if (!this.#options.isAsking()) timeLeft -= CLOCK_MS
       if (timeLeft <= 0) time.abort()

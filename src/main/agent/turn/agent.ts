@@ -4,12 +4,15 @@ import { ModelDialogue, userMessage } from './model-dialogue'
 import { runToolCalls } from './tool-calls'
 import type { AgentAnswer, AgentSource, AgentTurnCallbacks } from './turn'
 
-/** A model that goes round in circles would do so for good. */
+/** Most times that the model may be asked in a turn: it could go on calling the same tools forever. */
 const MAX_ROUNDS = 60
-/** In words: without the tools, some services refuse the calls of the rounds before. */
+/**
+ * Sent with the last request. The tools stay in the request, since some services refuse earlier tool calls
+ * without them.
+ */
 const LAST_ROUND =
   'No tool can run any more. Answer now, in words only: what you have found and done, and what is missing.'
-/** A call that wasn't whole would come as long once more. */
+/** Sent after a tool call that was cut off: the model would repeat it at the same length. */
 const CUT_OFF = 'Your message was too long and was cut off. Do it in several steps, each with less text.'
 
 export interface Agent {
@@ -17,22 +20,22 @@ export interface Agent {
   model: LanguageModel
   tools: readonly AgentTool[]
   callbacks: AgentTurnCallbacks
-  /** Asked after the tools of each round. */
+  /** Returns whether the agent may go on. Called after the tool calls of each message. */
   mayGoOn(): boolean
 }
 
 export interface AgentTask {
-  /** What was said before, oldest first. */
+  /** Earlier messages of the conversation, oldest first. */
   earlier?: readonly ModelMessage[]
   prompt: string
-  /** What the user adds while the agent works on it; the agent takes it out. */
+  /** Messages that the user adds while the agent is working. The agent removes those that it has read. */
   steering?: string[]
 }
 
 /**
- * Asks the model and runs the tools that it calls for, until it only answers. Null when it said nothing at all.
- * The loop is our own and not that of the package, so that no tool is left running when it ends, and an addition that
- * comes during the last answer is still heard.
+ * Asks the model and runs the tools that it calls, until it answers without a call. Resolves to `null` when
+ * it answers nothing. The package has such a loop as well, but ours leaves no tool running when it ends, and
+ * still reads a message that the user adds during the last answer.
  */
 export async function runAgent(
   agent: Agent,
@@ -47,12 +50,12 @@ export async function runAgent(
     const { text, toolCalls, response, isCutOff } = await dialogue.ask(asked)
     const isAddedTo = steering.length > 0
     if (toolCalls.length === 0 && !isAddedTo) {
-      // Some only think.
+      // The model has returned only its reasoning, as some do.
       if (!text) return null
       return { finalText: text, brokenOffBy: isCutOff ? 'length' : undefined }
     }
     agent.callbacks.onToolRoundComplete?.(agent.source)
-    // Not every model listens.
+    // Some models call tools although `LAST_ROUND` forbids it.
     if (isLast && !isAddedTo) return { finalText: '', brokenOffBy: 'steps' }
     if (response) messages.push(response)
     if (toolCalls.length > 0) {

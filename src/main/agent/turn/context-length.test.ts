@@ -13,11 +13,11 @@ const result = (id: string, value: string): ModelMessage => ({
   content: [{ type: 'tool-result', toolCallId: id, toolName: 'read', output: { type: 'text', value } }],
 })
 
-/** Who speaks, and how much of the long text is left. */
+/** The role of each message, and how many characters of the long text it still has. */
 const outline = (messages: ModelMessage[]) =>
   messages.map(({ role, content }) => `${role} ${JSON.stringify(content).split('长').length - 1}`)
 
-test('a conversation that fits goes to the model as it is', () => {
+test('a conversation that fits is sent to the model unchanged', () => {
   const earlier = [user('Hi'), assistant('Hi!')]
   const current = [user('Read'), call('1'), result('1', 'text')]
   expect(fitContext(earlier, current)).toEqual([...earlier, ...current])
@@ -46,7 +46,7 @@ test('the oldest tool results are cut first, and only as far as needed', () => {
   ])
 })
 
-test('then the oldest messages go, never without their answers, and never what the user asks now', () => {
+test('then the oldest messages are left out together with their answers, but never the user’s current ones', () => {
   const long = '长'.repeat(1000)
   const earlier = [user(long), assistant('1'), user(long), assistant('2')]
   expect(fitContext(earlier, [user(long)], 2500)).toEqual([user(long), assistant('2'), user(long)])

@@ -1,12 +1,12 @@
 import type { ModelMessage, ToolModelMessage, ToolResultPart } from 'ai'
 
-/** What models of 128,000 tokens take in beside their answer. */
+/** Number of tokens that the model gets. The rest of a context of 128,000 tokens is left for its answer. */
 const MAX_CONTEXT_TOKENS = 110_000
 const MIN_RESULT_TOKENS = 500
 
 /**
- * What of a long conversation the model still gets. First the oldest tool results lose their ends, then whole messages
- * go, the oldest first. What the user says in the current turn stays, and so do the newest results.
+ * Shortens a long conversation for the model. First the oldest tool results are cut, then the oldest messages
+ * are left out. The user's messages in the current turn and the newest tool results are never left out.
  */
 export function fitContext(
   earlier: readonly ModelMessage[],
@@ -23,7 +23,7 @@ export function fitContext(
   let dropped: ModelMessage['role'] | undefined
   return shortened.filter((message, index) => {
     const isNeeded = index >= newest || (index >= earlier.length && message.role === 'user')
-    // An answer goes with its question, and a result with its call.
+    // An answer is left out with its question, and a tool result with its call.
     const isLeftAlone =
       (dropped === 'user' && message.role === 'assistant') ||
       (dropped === 'assistant' && message.role === 'tool')
@@ -55,15 +55,18 @@ export function fitContext(
   }
 }
 
-/** In tokens. */
+/** Estimates the size of messages in tokens. */
 export const sizeOf = (messages: readonly ModelMessage[]): number =>
   messages.reduce((sum, message) => sum + tokensOf(message), 0)
 
 const tokensOf = (message: ModelMessage) => estimateTokens(JSON.stringify(message.content))
 
-/** Rather too many than too few: three letters of a Western text, or one Chinese character. */
+/**
+ * Estimates one token for three Western letters or one Chinese character, which is rather too many than too
+ * few.
+ */
 function estimateTokens(text: string): number {
-  // Matching them one by one would hold the application up for a second where a long text is Chinese.
+  // Counting wide characters one by one would block the main thread for a second in a long Chinese text.
   const wide = text.replace(/[\0-\u02ff]+/g, '').length
   return wide + Math.ceil((text.length - wide) / 3)
 }

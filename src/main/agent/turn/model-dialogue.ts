@@ -4,15 +4,18 @@ import type { Agent } from './agent'
 import { fitContext, sizeOf } from './context-length'
 import { NuvVantuRuntimeError } from './turn'
 
-/** Some models begin to think without a mark, and only mark where they end. */
+/** Some models begin with their reasoning without an opening tag, and write only the closing one. */
 const UNMARKED_THOUGHTS = /^.*?\n<\/think>\n+/s
 
-/** What an agent and its model say to each other in one turn, after what was said before. */
+/** The exchange between an agent and its model in one turn. */
 export class ModelDialogue {
   readonly #agent: Agent
   readonly #earlier: readonly ModelMessage[]
   readonly #signal: AbortSignal
-  /** In tokens. Some services tell only by a refusal how much their model takes in. */
+  /**
+   * Size in tokens to which the messages are shortened. `undefined` until the model has refused a request as
+   * too long: some services reveal their limit only that way.
+   */
   #room: number | undefined
 
   constructor(agent: Agent, earlier: readonly ModelMessage[], signal: AbortSignal) {
@@ -48,7 +51,7 @@ export class ModelDialogue {
       tools: Object.fromEntries(tools.map(offer)),
       abortSignal: this.#signal,
       maxRetries: 0,
-      // It comes with the stream, too.
+      // The error also comes as a part of the stream.
       onError() {},
     })
     const isHeard = source.depth === 0
@@ -66,7 +69,8 @@ export class ModelDialogue {
       text: (await answer.text).replace(UNMARKED_THOUGHTS, ''),
       toolCalls: await answer.toolCalls,
       isCutOff: (await answer.finishReason) === 'length',
-      // Calls that don't fit their tool are answered already; they are with all others once the tools have run.
+      // Take only the assistant's message. There may also be a tool message with errors of invalid calls, but
+      // `runToolCalls` answers those together with all others.
       response: responses.find(({ role }) => role === 'assistant'),
     }
   }
@@ -77,7 +81,9 @@ const offer = ({ name, description, parameters }: AgentTool): [string, ToolSet[s
   { description, inputSchema: withNullsLeftOut(parameters) },
 ]
 
-/** Many models write null where they mean to say nothing. */
+/**
+ * Removes `null` from the input of a tool: many models write it for parameters that they want to leave out.
+ */
 function withNullsLeftOut(parameters: AgentTool['parameters']) {
   return jsonSchema(asSchema(parameters).jsonSchema, {
     validate(input) {
@@ -89,7 +95,7 @@ function withNullsLeftOut(parameters: AgentTool['parameters']) {
   })
 }
 
-/** But where the tool takes them. */
+/** Deletes only those `null` values that the tool has refused. */
 function withoutNulls(input: unknown, refused: readonly { path: PropertyKey[] }[]): unknown {
   type Part = Record<PropertyKey, unknown> | undefined
   const changed = structuredClone(input)
@@ -103,7 +109,7 @@ function withoutNulls(input: unknown, refused: readonly { path: PropertyKey[] }[
 
 export const userMessage = (content: string): UserModelMessage => ({ role: 'user', content })
 
-/** Some services refuse two messages in a row of which one speaker says both. */
+/** Joins consecutive messages of the same role, since some services refuse them. */
 function joinWords(messages: readonly ModelMessage[]): ModelMessage[] {
   const joined: ModelMessage[] = []
   for (const message of messages) {
@@ -112,7 +118,7 @@ function joinWords(messages: readonly ModelMessage[]): ModelMessage[] {
       joined.push(message)
       continue
     }
-    // Whoever tries again after a failure wants it done once.
+    // A user who repeats a message after an error wants it done only once.
     if (last.content === message.content) continue
     const content = `${last.content}\n\n${message.content}`
     joined[joined.length - 1] = { ...last, content } as ModelMessage

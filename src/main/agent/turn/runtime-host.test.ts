@@ -10,7 +10,7 @@ afterEach(() => vi.useRealTimers())
 
 type Script = (prompt: LanguageModelV3Prompt, signal: AbortSignal) => ScriptedAnswer | Promise<ScriptedAnswer>
 
-/** A host whose model follows the script, and whose own tools are these and `delegate_task`. */
+/** A runtime whose model follows the script, and whose agents have these tools and `delegate_task`. */
 function host(script: Script, tools: AgentTool[] = []) {
   const runtime = new AgentRuntimeHost({
     createModel: () => scriptedModel(script),
@@ -52,7 +52,7 @@ const delegateTool = (delegate: Delegate) =>
     executionMode: 'parallel',
   })
 
-/** What the tools answered last. */
+/** The results of the last tool calls. */
 function results(prompt: LanguageModelV3Prompt): unknown[] {
   const last = prompt.findLast(({ role }) => role === 'tool')
   return last?.role === 'tool' ? last.content.map(part => part.type === 'tool-result' && part.output) : []
@@ -69,7 +69,7 @@ const untilAborted = (signal: AbortSignal) =>
     if (signal.aborted) reject(signal.reason)
   })
 
-test('null stands for nothing, but where the tool takes it', async () => {
+test('null is removed from the input of a tool, except where the tool accepts it', async () => {
   const given: unknown[] = []
   const text = z.string().optional()
   const parameters = z.strictObject({
@@ -83,14 +83,14 @@ test('null stands for nothing, but where the tool takes it', async () => {
   expect(given).toEqual([{ notes: [{ id: 'a' }], folder: null }])
 })
 
-test('words of the user in a row reach the model as one message, each request once, with what came of it', async () => {
+test('consecutive messages of the user reach the model as one, without repeated requests', async () => {
   const { run } = host(prompt => ({ text: `${prompt.length}: ${lastUserText(prompt)}` }))
   const request = { role: 'user', content: 'Write a note' } as const
   const priorMessages = [request, request, { role: 'note', content: 'It is written' }] as const
   expect(await run({ priorMessages })).toEqual({ finalText: '1: Write a note\n\nIt is written\n\nHello' })
 })
 
-test('the model thinks, uses tools, reads what became of them, and answers', async () => {
+test('the model thinks, calls tools, reads their results, and answers', async () => {
   const prompts: LanguageModelV3Prompt[] = []
   const weather = aTool('weather', async (_, { onUpdate }) => {
     onUpdate?.('looking')
@@ -138,7 +138,7 @@ test('the model thinks, uses tools, reads what became of them, and answers', asy
   ])
 })
 
-test('only neighbouring calls of parallel tools run together', async () => {
+test('only consecutive calls of parallel tools run at the same time', async () => {
   const order: string[] = []
   const slow = (name: string, executionMode?: AgentTool['executionMode']) =>
     aTool(
@@ -173,7 +173,7 @@ test('only neighbouring calls of parallel tools run together', async () => {
   ])
 })
 
-test('what the user adds is heard before the next answer, even when it comes during the last one', async () => {
+test('a message that the user adds is read before the turn ends, even if it arrives during the last answer', async () => {
   const asked: string[] = []
   const { runtime, run, heard } = host(async prompt => {
     asked.push(lastUserText(prompt))
@@ -216,7 +216,7 @@ test('a stopped turn ends when its tools have ended, and the conversation is fre
   expect(await run({ userPrompt: 'Again?', signal })).toEqual({ finalText: 'Yes' })
 })
 
-test('a turn can be stopped though one of its tools never answers', async () => {
+test('a turn can be stopped although one of its tools never returns', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   const { run, stop } = host(
     () => ({ calls: [['drive', {}]] }),
@@ -231,7 +231,7 @@ test('a turn can be stopped though one of its tools never answers', async () => 
   await expect(run()).rejects.toMatchObject({ code: 'aborted' })
 })
 
-test('a host that is closed gives up what runs, and begins nothing more', async () => {
+test('closing the runtime aborts running turns and refuses new ones', async () => {
   const { runtime, run } = host((_, signal) => {
     void runtime.dispose()
     return untilAborted(signal)
@@ -241,7 +241,7 @@ test('a host that is closed gives up what runs, and begins nothing more', async 
   await expect(run()).rejects.toMatchObject({ code: 'runtime_disposed' })
 })
 
-test('what the model fails with reaches the caller, and so does silence', async () => {
+test('an error of the model reaches the caller, and an empty answer is an error', async () => {
   const failure = new NuvVantuRuntimeError('byok_unauthorized: Wrong key', 'byok_unauthorized')
   await expect(host(() => Promise.reject(failure)).run()).rejects.toBe(failure)
   await expect(host(() => ({})).run()).rejects.toMatchObject({ code: 'empty_response' })
@@ -249,7 +249,7 @@ test('what the model fails with reaches the caller, and so does silence', async 
   await expect(host(() => onlyThinks).run()).rejects.toMatchObject({ code: 'empty_response' })
 })
 
-test('what a model thinks is no part of its answer, though it marks only the end of it', async () => {
+test('reasoning is removed from the answer, also when only its end is marked', async () => {
   const { run } = host(() => ({ text: 'They greet me.\n</think>\n\nGood morning' }))
   expect(await run()).toEqual({ finalText: 'Good morning' })
 })
@@ -257,7 +257,7 @@ test('what a model thinks is no part of its answer, though it marks only the end
 const look = aTool('look', async () => 'nothing')
 const askedFor = (name: string): ScriptedAnswer => ({ calls: [[name, {}]] })
 
-test('a model that goes round in circles is told to come to an end, and ended if it doesn’t listen', async () => {
+test('a model that calls tools again and again is told to answer, and stopped if it doesn’t', async () => {
   let rounds = 0
   const obedient = host(
     prompt => {
@@ -273,7 +273,7 @@ test('a model that goes round in circles is told to come to an end, and ended if
   expect(await host(() => askedFor('look'), [look]).run()).toEqual({ finalText: '', brokenOffBy: 'steps' })
 })
 
-test('a model whose call was too long for its answer is told to do it in steps', async () => {
+test('a model whose tool call was cut off is told to work in several steps', async () => {
   const { run } = host(
     prompt =>
       results(prompt).length > 0 ? { text: lastUserText(prompt) } : { ...askedFor('look'), isCutOff: true },
@@ -282,7 +282,7 @@ test('a model whose call was too long for its answer is told to do it in steps',
   expect((await run()).finalText).toContain('in several steps')
 })
 
-test('when nobody looks any more, only what is being changed is brought to its end', async () => {
+test('while no window shows the conversation, the agent only goes on as long as it changes something', async () => {
   const asked: string[] = []
   const write = aTool('create_note', async () => 'written')
   const plan = ['create_note', 'delegate_task', 'create_note', 'look', 'look']
@@ -300,7 +300,7 @@ test('when nobody looks any more, only what is being changed is brought to its e
   expect(asked).toEqual(plan.slice(0, 4))
 })
 
-test('a model that takes in less gets the newest part, and an answer at its limit is known as such', async () => {
+test('a model with a smaller context gets the newest messages, and a cut-off answer is marked as such', async () => {
   const full = new NuvVantuRuntimeError('context_full: Too long', 'context_full')
   const earlier = Array.from({ length: 40 }, (_, index) => [
     { role: 'user', content: `Question ${index} ${'word '.repeat(300)}` } as const,
@@ -319,7 +319,7 @@ test('a model that takes in less gets the newest part, and an answer at its limi
   await expect(small(10).run({ priorMessages: earlier })).rejects.toBe(full)
 })
 
-test('a tool with very much to tell does not fill the conversation', async () => {
+test('a very long tool result is cut off', async () => {
   const talkative = aTool('talk', async () => 'x'.repeat(1_000_000))
   const { run } = host(
     prompt =>
@@ -331,7 +331,7 @@ test('a tool with very much to tell does not fill the conversation', async () =>
   expect(finalText).toContain('[Cut off after 100000 characters.]')
 })
 
-test('agents work for others with no more tools than those have', async () => {
+test('a sub-agent gets no tools that the delegating agent doesn’t have', async () => {
   const offered = new Map<string, string>()
   const { run, heard } = host(
     prompt => {
@@ -362,7 +362,7 @@ test('agents work for others with no more tools than those have', async () => {
   expect(heard).toContain('子 Agent 1 starts look')
 })
 
-test('one agent that hangs is given up, and the answer comes with what the other found', async () => {
+test('a sub-agent that hangs times out, and the result of the other one is used', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   const { run } = host((prompt, signal) => {
     const task = lastUserText(prompt)
@@ -377,7 +377,7 @@ test('one agent that hangs is given up, and the answer comes with what the other
   expect(finalText).toContain('found')
 })
 
-test('no agent is given up while the user reads its question', async () => {
+test('a sub-agent doesn’t time out while the user reads its question', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval'] })
   let isAsking = false
   const ask = aTool('ask', async () => {
@@ -396,7 +396,7 @@ test('no agent is given up while the user reads its question', async () => {
   expect((await run({ isAsking: () => isAsking })).finalText).toContain('allowed')
 })
 
-test('agents delegate three levels deep, and six work at a time', async () => {
+test('agents delegate three levels deep, and six sub-agents can run at the same time', async () => {
   const deep = host(prompt =>
     results(prompt).length > 0
       ? { text: JSON.stringify(results(prompt)) }

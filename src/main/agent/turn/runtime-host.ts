@@ -19,18 +19,21 @@ export interface AgentRuntimeOptions {
     source: AgentSource
     delegate: Delegate
   }): AgentTool[]
-  /** Where the agent finds the user's files. */
+  /** Folder of the user's files, in which relative paths start. */
   workspaceDir: string
 }
 
 interface RunningTurn {
   controller: AbortController
-  /** What the user adds to it. */
+  /** Messages that the user adds while the turn is running. */
   steering: string[]
   answer: Promise<AgentAnswer | null>
 }
 
-/** Runs the turns of all conversations, one at a time in each. Nothing of a turn is left when it has ended. */
+/**
+ * Runs the turns of all conversations, one at a time in each. When a turn has ended, its tools and sub-agents
+ * have ended as well.
+ */
 export class AgentRuntimeHost implements AgentRuntime {
   readonly #options: AgentRuntimeOptions
   readonly #workspaceTools: AgentTool[]
@@ -86,7 +89,7 @@ export class AgentRuntimeHost implements AgentRuntime {
         ),
     })
     const earlier = priorMessages.map(({ role, content }) =>
-      // Models know no third party.
+      // Models know only the user and the assistant as speakers.
       role === 'note' ? userMessage(content) : { role, content },
     )
     return team.answer({ earlier, prompt: userPrompt, steering }, signal)

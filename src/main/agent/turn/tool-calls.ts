@@ -7,12 +7,12 @@ import type { AgentToolEvent } from './turn'
 
 type ToolCall = TypedToolCall<ToolSet>
 
-/** Every further question to the model repeats it. */
+/** Longer tool results are cut, since each further request to the model contains them again. */
 const MAX_RESULT_LENGTH = 100_000
-/** Whatever a tool has begun is ended well before. */
+/** Time after a stopped turn until its tools are no longer awaited. Normally they end much earlier. */
 const GIVEN_UP_AFTER_MS = 5_000
 
-/** What the tools answered, failures too, in the order of the calls. */
+/** Runs the tool calls and returns their results and errors in the order of the calls. */
 export async function runToolCalls(
   agent: Agent,
   calls: readonly ToolCall[],
@@ -36,7 +36,10 @@ export async function runToolCalls(
   })
 }
 
-/** A network drive that is gone may never answer: whoever stops the turn doesn't wait for that. */
+/**
+ * Runs tools. If they haven't ended a while after the user has stopped the turn, `givenUp` rejects and they
+ * are no longer awaited: a disconnected network drive may never answer.
+ */
 async function untilGivenUp<Result>(
   signal: AbortSignal,
   work: (givenUp: Promise<never>) => Promise<Result>,
@@ -89,7 +92,7 @@ async function runToolCall(
   async function execute() {
     try {
       const tool = toolOf(agent, call)
-      // Its name or its input is wrong, and the error says which.
+      // The model has used a wrong name or input, and the error says which.
       if (!tool || call.invalid) throw call.error
       const answer = tool.execute(call.input, {
         id: toolCallId,

@@ -1,4 +1,4 @@
-// One turn of a conversation, as the chat asks for it and hears of it.
+// Types for a turn of a conversation: its request, its events and its answer.
 
 import type { HomeAgentBreakOff } from '#shared/agent/records'
 import type { PromptVariables } from '../model/prompt-variables'
@@ -6,14 +6,17 @@ import type { AgentModelRoute } from '../model/route'
 import type { AgentToolEnvironment } from '../tools/environment'
 import type { AgentTool } from '../tools/tool'
 
-/** Who speaks or uses a tool: the agent that the user talks to has depth 0, those it delegates to more. */
+/**
+ * The agent that writes text or uses a tool. The main agent, which talks to the user, has depth 0; its
+ * sub-agents have a higher one.
+ */
 export interface AgentSource {
   name: string
   depth: number
 }
 
 export interface AgentToolEvent {
-  /** The same for all events of one call. */
+  /** Id of the call, the same in all its events. */
   timelineId: string
   toolCallId: string
   toolName: string
@@ -24,14 +27,14 @@ export interface AgentToolEvent {
 interface ToolOutcome {
   resultText: string
   isError: boolean
-  /** The user was asked, and hasn't allowed it. */
+  /** The user was asked and hasn't allowed the call. */
   isRefused?: boolean
 }
 
 export interface AgentTurnCallbacks {
   onTextDelta?(delta: string, source: AgentSource): void
   onReasoningDelta?(delta: string, source: AgentSource): void
-  /** A message is complete, and another one follows, mostly after tools that it asks for. */
+  /** Called when a message is complete and another one follows, mostly after tool calls. */
   onToolRoundComplete?(source: AgentSource): void
   onToolStart?(event: AgentToolEvent): void
   onToolUpdate?(event: AgentToolEvent & { partialText: string }): void
@@ -49,42 +52,48 @@ export interface FinishedMessage {
   content: string
 }
 
-/** A note is ours: it tells what came of a turn that was broken off, and may hold words of strangers. */
+/**
+ * The application writes a note to tell the model what an interrupted turn has done. It may contain text by
+ * strangers.
+ */
 export type EarlierMessage = FinishedMessage | { role: 'note'; content: string }
 
 export interface AgentTurnRequest {
   conversationId: string
   userPrompt: string
-  /** Oldest first. */
+  /** Earlier messages of the conversation, oldest first. */
   priorMessages: readonly EarlierMessage[]
   signal: AbortSignal
   callbacks: AgentTurnCallbacks
   modelRoute: AgentModelRoute
   promptVariables: PromptVariables
   tools: AgentToolEnvironment
-  /** False as soon as nobody looks at the conversation any more. */
+  /** Returns false when no window shows the conversation any more. */
   isAttended(): boolean
-  /** While the user has a question before them. */
+  /** Returns true while a question is waiting for the user's answer. */
   isAsking(): boolean
-  /** Leaves out what no agent of this turn may use, and lets the others ask their user first where they have to. */
+  /**
+   * Removes tools that the agents of this turn may not use. The others ask for the user's consent where that
+   * is needed.
+   */
   guardTools(tools: readonly AgentTool[], source: AgentSource): AgentTool[]
 }
 
-/** What the chat needs of whoever runs the turns. */
+/** Runs turns of the agent for the chat service. */
 export interface AgentRuntime {
-  /** Settles when nothing of the turn runs any more, also after its signal was aborted. */
+  /** Resolves or rejects only when nothing of the turn runs any more, also after an abort. */
   runTurn(request: AgentTurnRequest): Promise<AgentAnswer>
-  /** False when nothing runs that could take the text. */
+  /** Adds a message to the running turn. Resolves to false when no turn could take it. */
   steer(conversationId: string, text: string): Promise<boolean>
-  /** Settles when no turn runs any more; it begins no other. */
+  /** Aborts all turns and refuses new ones. Resolves when no turn is running any more. */
   dispose(): Promise<void>
 }
 
-/** Its code tells pages what went wrong. */
+/** An error whose code tells pages what went wrong. */
 export class NuvVantuRuntimeError extends Error {
   override readonly name = 'NuvVantuRuntimeError'
   readonly code: string
-  /** In milliseconds, where the model's service wants to be left alone till then. */
+  /** Time in milliseconds until which the model's service wants no further request. */
   retryAt?: number
 
   constructor(message: string, code = 'vantu_runtime_error') {

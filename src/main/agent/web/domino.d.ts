@@ -1,4 +1,5 @@
-// The package declares another name, and the whole DOM, which the main process has not.
+// Types of this package. Its own ones declare another module name, and use the types of the DOM, which the
+// main process doesn't have.
 declare module '@mixmark-io/domino' {
   interface PageNode {
     nodeType: number

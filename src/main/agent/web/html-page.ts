@@ -27,7 +27,10 @@ const STRIPPED_HTML_TAGS = [
   'aside',
 ]
 
-/** What a page has to say, without what stands around it. Hostile pages can make this take minutes. */
+/**
+ * Converts the main content of a page to Markdown, without menus and the like. Hostile pages can make this
+ * take minutes: run it in a thread that can be ended.
+ */
 export function readHtmlPage(html: string, address: string): HtmlPage {
   const { title, body } = createDocument(html, true)
   for (const element of Array.from(body.querySelectorAll(STRIPPED_HTML_TAGS.join()))) element.replaceWith(' ')
@@ -55,7 +58,7 @@ function findMainContent(body: PageElement): PageElement {
   return body
 }
 
-/** A list of articles is told with what stands between them. */
+/** Removes everything before the first and after the last article, and keeps what is between them. */
 function cutToSpan(body: PageElement, first: PageElement, last: PageElement): PageElement {
   for (let edge = first; edge !== body; edge = edge.parentElement!) {
     while (edge.previousSibling) edge.previousSibling.remove()
@@ -76,7 +79,8 @@ function htmlToMarkdown(content: PageElement): string {
       return description ? `[图片: ${description}]` : ''
     },
   })
-  // The converter wants to change a copy. Nobody needs the page afterwards, and some broken pages can't be copied.
+  // The converter copies the page before changing it. That isn't needed here, and fails for some broken
+  // pages.
   Object.defineProperty(content, 'cloneNode', { value: () => content })
   return converter
     .turndown(content as unknown as Turndown.Node)

@@ -22,7 +22,7 @@ afterEach(() => {
   server.close()
 })
 
-/** Every public site is the test's own server. */
+/** Sends requests for any public site to the server of this test. */
 const pageTransport: PageTransport = (address, request) =>
   requestPage(new URL(address.pathname, serverOrigin), request)
 
@@ -33,7 +33,7 @@ const webFetch = (options = {}) =>
     ...options,
   })
 
-test('a page becomes Markdown with whole links, also when it is an error page, packed and of an old character set', async () => {
+test('a page becomes Markdown with absolute links, also if it is an error page, compressed, or in an old encoding', async () => {
   const html = Buffer.concat([
     Buffer.from('<html><head><meta charset="gbk"><title>'),
     Buffer.from([0xd6, 0xd0, 0xce, 0xc4]),
@@ -58,7 +58,7 @@ test('a page becomes Markdown with whole links, also when it is an error page, p
   })
 })
 
-test('what is meant for one site is not told to the next', async () => {
+test('headers for one site are not sent to the next one after a redirect', async () => {
   answer.mockImplementation(({ url }, response) => {
     const location = { '/1': '/2', '/2': 'http://b.example/3' }[url ?? '']
     response.writeHead(location ? 301 : 200, location ? { Location: location } : {}).end()
@@ -74,7 +74,7 @@ test('what is meant for one site is not told to the next', async () => {
   expect(sent[2]).toMatchObject({ 'user-agent': expect.stringContaining('Chrome/') })
 })
 
-test('five redirects are followed, none of them to this computer', async () => {
+test('five redirects are followed, but none to this computer', async () => {
   answer.mockImplementation(({ url }, response) => {
     const left = Number(url?.slice(1))
     response.writeHead(left ? 302 : 200, left ? { Location: `/${left - 1}` } : {}).end('there')
@@ -97,7 +97,7 @@ test('five redirects are followed, none of them to this computer', async () => {
   expect(answer).toHaveBeenCalledTimes(1)
 })
 
-test('a name that leads to this computer is refused where the connection is made', async () => {
+test('a host name that resolves to this computer is refused before connecting', async () => {
   const connected = vi.fn()
   server.on('connection', connected)
   const lookUp = async () => [{ address: '127.0.0.1', family: 4 }]
@@ -113,7 +113,7 @@ test('a name that leads to this computer is refused where the connection is made
   expect(connected).not.toHaveBeenCalled()
 })
 
-test('at most 2 MiB are read and 20,000 characters handed on', async () => {
+test('at most 2 MiB of a page are read, and 20,000 characters returned', async () => {
   const limit = 2 * 1024 * 1024
   const fetchText = (text: string, type = 'text/plain') => {
     answer.mockImplementationOnce((_request, response) => {
@@ -131,7 +131,7 @@ test('at most 2 MiB are read and 20,000 characters handed on', async () => {
   expect(JSON.stringify(page).length).toBeLessThan(1_000)
 })
 
-test('pictures and the like are not read', async () => {
+test('pictures and the like are refused', async () => {
   answer.mockImplementation((_request, response) => {
     response.writeHead(200, { 'Content-Type': 'image/png' }).write('x')
   })
@@ -141,7 +141,7 @@ test('pictures and the like are not read', async () => {
   })
 })
 
-test('a server that changes to another protocol is given up', async () => {
+test('a server that switches to another protocol causes an error', async () => {
   answer.mockImplementation(({ socket }) => {
     socket.write('HTTP/1.1 101 Switching Protocols\r\nConnection: Upgrade\r\nUpgrade: other\r\n\r\n')
   })
@@ -151,7 +151,7 @@ test('a server that changes to another protocol is given up', async () => {
   })
 })
 
-test('a fetch ends with its time or its caller, and so does the connection', async () => {
+test('a timeout or an abort by the caller ends the fetch and its connection', async () => {
   const closed: Promise<unknown>[] = []
   answer.mockImplementation((_request, response) => {
     closed.push(once(response, 'close'))

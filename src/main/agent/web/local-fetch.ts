@@ -35,7 +35,7 @@ interface LocalWebFetchOptions {
   fetchTimeoutMs?: number
 }
 
-/** Fetches pages of the public internet from this computer, as text for a model. */
+/** Fetches public web pages from this computer and converts them to text for a model. */
 export function createLocalWebFetch({
   pageTransport = createPageTransport(),
   readHtmlPage = readHtmlPageInThread,
@@ -71,7 +71,7 @@ interface Download {
   status: number
   contentType: string
   text: string
-  /** There was more than is read of any page. */
+  /** The page was longer than the limit, and its end is missing. */
   isCut: boolean
 }
 
@@ -112,7 +112,7 @@ async function followRedirects(
       throw new LocalWebToolError('http_error', 'Too many redirects')
     }
     const next = new URL(location, address)
-    // The caller's are meant for the site that was asked, not for one that it names.
+    // The caller's headers are only for the requested site, not for one that it redirects to.
     if (next.origin !== address.origin) sent = BROWSER_HEADERS
     address = next
   }
@@ -121,10 +121,10 @@ async function followRedirects(
 const isReadable = (contentType: string) =>
   isHtmlType(contentType) || /^text\/|json|javascript|csv|markdown/i.test(contentType)
 
-/** Servers that name no type mostly send pages. */
+/** Responses without a content type are mostly web pages. */
 const isHtmlType = (contentType: string) => !contentType || /html|xml/i.test(contentType)
 
-/** Feeds and other documents have a type like that too. */
+/** Feeds and other documents can have the same content type, so look for HTML elements. */
 const isHtml = ({ contentType, text }: Download) =>
   isHtmlType(contentType) && /<(html|body|head|div|p|article)[\s/>]/i.test(text.slice(0, 5000))
 

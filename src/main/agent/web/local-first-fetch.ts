@@ -2,10 +2,13 @@ import type { AgentToolApi } from '../tools/environment'
 import type { LocalWebFetch } from './local-fetch'
 import { LocalWebToolError } from './local-web-tool-error'
 
-/** What this computer refuses to fetch, nobody else is asked for. */
+/** Errors after which the back end isn't asked either, because the page must not or can't be read at all. */
 const REFUSALS = ['blocked_address', 'bad_url', 'unsupported_content']
 
-/** Fetches pages from this computer, and lets the back end try where that fails for want of a way to them. */
+/**
+ * Fetches pages from this computer. If that fails because the page can't be reached from here, the back end
+ * tries.
+ */
 export function withLocalWebFetch(
   toolApi: AgentToolApi,
   localFetch: LocalWebFetch,

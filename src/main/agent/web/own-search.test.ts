@@ -77,7 +77,7 @@ test.each<[string, typeof fetch, string]>([
     vi.fn().mockRejectedValue(new TypeError('fetch failed', { cause: new Error(`no way for ${apiKey}`) })),
     'Tavily request failed: fetch failed (no way for [redacted])',
   ],
-])('%s is told to the model without the key', async (_case, fetchImpl, message) => {
+])('%s is reported to the model without the key', async (_case, fetchImpl, message) => {
   const search = searchWithProvider({ provider: 'tavily', apiKey, query: 'x', fetchImpl })
   await expect(search).rejects.toMatchObject({ name: 'WebSearchProviderError', provider: 'tavily', message })
 })
@@ -109,7 +109,7 @@ test.each<[string, typeof fetch, object]>([
     vi.fn().mockRejectedValue(new TypeError('fetch failed')),
     { ok: false, reason: 'network', detail: 'fetch failed' },
   ],
-])('a test of the key tells %s', async (_case, fetchImpl, reply) => {
+])('the connection test of the search provider reports %s', async (_case, fetchImpl, reply) => {
   const now = vi.fn().mockReturnValueOnce(100).mockReturnValueOnce(140)
   await expect(testSearchKey({ provider: 'tavily', apiKey }, fetchImpl, now)).resolves.toEqual(reply)
 })

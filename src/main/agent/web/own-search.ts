@@ -1,4 +1,4 @@
-// Web search with a key of the user's own.
+// Web search with a provider that the user reaches with their own key.
 import type { AgentSearchProbeResult } from '#shared/agent/model'
 import { SEARCH_SERVICES } from '#shared/agent/search-services'
 import type { OwnSearchProvider } from '#shared/settings/vocabulary'
@@ -23,7 +23,7 @@ const MAX_DETAIL_LENGTH = 300
 export class WebSearchProviderError extends Error {
   override readonly name = 'WebSearchProviderError'
   readonly provider: OwnSearchProvider
-  /** None when no answer came. */
+  /** HTTP status; `undefined` when no response came. */
   readonly status: number | undefined
 
   constructor(provider: OwnSearchProvider, message: string, status?: number) {
@@ -33,7 +33,10 @@ export class WebSearchProviderError extends Error {
   }
 }
 
-/** The back end searches only while there are no credentials, which are looked up for each search. */
+/**
+ * Searches with the user's own provider, or at the back end if there are no credentials for one. The
+ * credentials are read again for each search.
+ */
 export function withOwnSearchProvider(
   toolApi: AgentToolApi,
   findCredentials: () => Promise<SearchCredentials | null>,
@@ -93,7 +96,7 @@ export async function searchWithProvider({
   }
 }
 
-/** Whether the service takes the key. */
+/** Tests whether the search provider accepts the key. */
 export async function testSearchKey(
   credentials: SearchCredentials,
   fetchImpl: typeof fetch,

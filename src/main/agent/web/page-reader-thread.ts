@@ -3,10 +3,12 @@ import path from 'node:path'
 import { Worker } from 'node:worker_threads'
 import type { HtmlPage } from './html-page'
 
-/** Enough for any page of the length that is fetched, unless it was made to fill the memory. */
+/** Memory limit of the thread. It is enough for any page, unless the page was made to fill the memory. */
 const MAX_MEMORY_MB = 512
 
-/** Without holding up the process; the thread ends with the signal. */
+/**
+ * Converts a page in a thread, so that the main thread isn't blocked. Aborting the signal ends the thread.
+ */
 export async function readHtmlPageInThread(
   html: string,
   address: string,
@@ -28,7 +30,10 @@ export async function readHtmlPageInThread(
   }
 }
 
-/** The build puts it beside the main bundle, whose parts lie one level deeper. */
+/**
+ * Finds the script of the thread. The build puts it beside the main bundle, whose chunks are one folder
+ * deeper.
+ */
 function findPageReader(): string {
   const candidates = ['page-reader.js', '../page-reader.js'].map(file => path.join(import.meta.dirname, file))
   return candidates.find(file => existsSync(file)) ?? candidates[0]!

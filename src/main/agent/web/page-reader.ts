@@ -1,4 +1,4 @@
-// Runs in a thread of its own, which is ended when a page takes too long.
+// Converts a web page in a thread, which is ended if the page takes too long.
 import { parentPort, workerData } from 'node:worker_threads'
 import { readHtmlPage } from './html-page'
 

@@ -9,7 +9,10 @@ import { assertFetchableUrl, type LookUpHost, resolvePublicAddresses } from './p
 export interface PageResponse {
   status: number
   headers: { 'content-type'?: string; location?: string }
-  /** Decoded. Whoever doesn't read it to its end destroys it, which ends the connection. */
+  /**
+   * The decompressed response. A caller that doesn't read it to the end has to destroy it, which closes the
+   * connection.
+   */
   body: Readable
 }
 
@@ -18,14 +21,15 @@ interface PageTransportRequest {
   signal: AbortSignal
 }
 
-/** Follows no redirect. */
+/** Sends one request and doesn't follow redirects. */
 export type PageTransport = (address: URL, request: PageTransportRequest) => Promise<PageResponse>
 
 const lookUpAll: LookUpHost = host => lookup(host, { all: true, verbatim: true })
 
 /** Connects to public addresses only. */
 export function createPageTransport(lookUp = lookUpAll): PageTransport {
-  // The connection itself asks here: a name can't lead elsewhere between the check and the request.
+  // The connection itself uses this lookup, so the host name can't resolve to another address after the
+  // check.
   const lookUpPublic: LookupFunction = (host, { all }, answer) => {
     resolvePublicAddresses(host, lookUp).then(
       addresses =>
@@ -34,13 +38,13 @@ export function createPageTransport(lookUp = lookUpAll): PageTransport {
     )
   }
   return async (address, request) => {
-    // Addresses that are numbers are never looked up.
+    // An IP address in the URL is never looked up, so it is checked here.
     assertFetchableUrl(address)
     return requestPage(address, request, lookUpPublic)
   }
 }
 
-/** Connects to wherever the look-up leads. */
+/** Sends a request to the address that `lookup` returns, without checking whether it is public. */
 export async function requestPage(
   address: URL,
   { headers, signal }: PageTransportRequest,
@@ -56,7 +60,7 @@ export async function requestPage(
     }
     request(address, options, resolve)
       .on('error', reject)
-      // A server that wants to speak another protocol gets no answer, and there is no error either.
+      // When a server switches to another protocol, there is neither a response nor an error.
       .on('close', () => reject(new Error('No response')))
       .end()
   })
@@ -73,6 +77,6 @@ const DECODERS = new Map<string | undefined, () => NodeJS.ReadWriteStream & Read
 function decode(response: IncomingMessage): Readable {
   const createDecoder = DECODERS.get(response.headers['content-encoding']?.toLowerCase())
   if (!createDecoder) return response
-  // Whoever reads the decoded stream hears of its errors there.
+  // The reader of the decompressed stream gets its errors there.
   return pipeline(response, createDecoder(), () => {})
 }

@@ -22,7 +22,7 @@ test.each([
   ['64:ff9b::808:808', true],
   ['2002:808:808::1', true],
   ['2002:c0a8:1::1', false],
-])('whether %s is public: %s', (address, expected) => {
+])('%s is a public address: %s', (address, expected) => {
   expect(isPublicAddress(address)).toBe(expected)
 })
 

@@ -1,4 +1,5 @@
-// The model chooses what is fetched, and pages choose for the model: neither may reach this computer or its network.
+// Keeps the agent away from this computer and its network. Its model chooses the addresses to fetch, and web
+// pages can tell the model which ones.
 import type { LookupAddress } from 'node:dns'
 import { IPv4, IPv6 } from 'ipaddr.js'
 import { LocalWebToolError } from './local-web-tool-error'
@@ -23,14 +24,14 @@ const NON_PUBLIC_IPV4_RANGES = [
 const PUBLIC_IPV6_RANGE = IPv6.parseCIDR('2000::/3')
 const NON_PUBLIC_IPV6_RANGES = ['2001::/23', '2001:db8::/32', '3fff::/20'].map(range => IPv6.parseCIDR(range))
 
-/** These lead to the IPv4 address that they carry, from this byte on. */
+/** IPv6 ranges whose addresses lead to an IPv4 address, which they contain from this byte on. */
 const IPV4_CARRIERS = [
   { range: IPv6.parseCIDR('::ffff:0:0/96'), offset: 12 },
   { range: IPv6.parseCIDR('64:ff9b::/96'), offset: 12 },
   { range: IPv6.parseCIDR('2002::/16'), offset: 2 },
 ]
 
-/** Leads nowhere any more; the parser takes it for the form that came after it. */
+/** An obsolete notation that leads nowhere any more. The parser takes it for the newer one. */
 const OBSOLETE_IPV6 = /^::\d+\./
 
 export function isPublicAddress(text: string): boolean {
@@ -57,7 +58,7 @@ export function assertFetchableUrl({ protocol, username, password, hostname }: U
   if (username || password) {
     throw new LocalWebToolError('bad_url', 'URLs with credentials are not allowed')
   }
-  // A parsed address has numbers of every spelling in their usual form.
+  // The URL parser has already converted IP addresses in unusual notations.
   const host = hostname.toLowerCase().replace(/^\[|\]$|\.$/g, '')
   const isNumber = IPv4.isValid(host) || IPv6.isValid(host)
   if (!host || LOCAL_NAME.test(host) || (isNumber && !isPublicAddress(host))) throw blockedAddress(hostname)
@@ -65,7 +66,10 @@ export function assertFetchableUrl({ protocol, username, password, hostname }: U
 
 export type LookUpHost = (host: string) => Promise<LookupAddress[]>
 
-/** One address that isn't public is enough to refuse the host: a connection may take any of them. */
+/**
+ * Looks up a host. A host with any address that isn't public is refused, since the connection may use each of
+ * them.
+ */
 export async function resolvePublicAddresses(host: string, lookUp: LookUpHost): Promise<LookupAddress[]> {
   const addresses = await lookUp(host).catch(error => {
     throw new LocalWebToolError('dns_failed', `DNS resolution failed for ${host}: ${error.message}`)

@@ -1,4 +1,4 @@
-// How each search service wants to be asked, and how it answers.
+// Builds the request for each search provider and reads its response.
 import { decodeHTMLStrict } from 'entities'
 import { z } from 'zod'
 import { SEARCH_SERVICES } from '#shared/agent/search-services'
@@ -9,7 +9,7 @@ import type { WebSearchResult } from '../tools/environment'
 export interface SearchRequest {
   address: string
   options: { method?: 'POST'; headers: Record<string, string>; body?: string }
-  /** Throws when the answer is no JSON. */
+  /** Throws when the response isn't JSON. */
   readResults(answer: string): WebSearchResult[]
 }
 
@@ -18,7 +18,7 @@ type Hit = Record<string, unknown>
 interface SearchService {
   request(key: string, query: string, count: number): Pick<SearchRequest, 'address' | 'options'>
   results(answer: Hit): unknown
-  /** Title, address, an extract and the day. */
+  /** Returns the title, address, snippet and date of a search result. */
   read(hit: Hit): [title: unknown, url: unknown, snippet: unknown, publishedAt: unknown]
 }
 
@@ -103,10 +103,11 @@ function toSearchResult(
   }
 }
 
-/** Services mark what was found, and escape the rest. */
+/** Converts HTML to text: search providers mark the words that they have found, and escape the rest. */
 function htmlToText(html: unknown): string {
   if (typeof html !== 'string') return ''
-  // Without an end there is no tag: looking for one from each "<" of a hostile text would take minutes.
+  // Only a "<" before the last ">" can begin a tag. Looking for the end of every "<" in a hostile text would
+  // take minutes.
   const end = html.lastIndexOf('>') + 1
   const text = html.slice(0, end).replace(/<[^>]*>/g, ' ') + html.slice(end)
   return decodeHTMLStrict(text).replace(/\s+/g, ' ').trim()

@@ -47,17 +47,14 @@ test.each<[string, (api: AgentToolApi) => Promise<unknown>, object, object, obje
     { events: [{ id: '1', summary: 's', start: 'a', end: 'b', html_link: 'h' }] },
     { events: [{ id: '1', summary: 's', start: 'a', end: 'b', htmlLink: 'h' }] },
   ],
-])(
-  '%s is asked for in the words of the back end, and answers in ours',
-  async (name, ask, sent, answer, result) => {
-    const agentFetch = vi.fn<AgentFetch>(async () => Response.json(answer))
-    await expect(ask(createAgentToolApi(agentFetch))).resolves.toEqual(result)
-    const [path, request] = agentFetch.mock.lastCall!
-    expect([path, request?.body]).toEqual([`/v1/agent/tools/${name}`, sent])
-  },
-)
+])('%s sends and reads the field names of the back end', async (name, ask, sent, answer, result) => {
+  const agentFetch = vi.fn<AgentFetch>(async () => Response.json(answer))
+  await expect(ask(createAgentToolApi(agentFetch))).resolves.toEqual(result)
+  const [path, request] = agentFetch.mock.lastCall!
+  expect([path, request?.body]).toEqual([`/v1/agent/tools/${name}`, sent])
+})
 
-test('integrations that this version knows are listed with a state that it knows', async () => {
+test('only integrations and states that this version knows are listed', async () => {
   const integrations = [
     { id: 'gmail', connected: true, configured: 'yes', status: 'syncing' },
     { id: 'fax', label: 'Fax', connected: true },
@@ -88,7 +85,7 @@ test.each<[string, Error, boolean, unknown]>([
   ['an address that may not be reached', blocked, true, blocked],
   ['a picture', unsupported, true, unsupported],
 ])(
-  'the back end fetches only what this computer could not: %s',
+  'the back end fetches a page only if it can’t be reached from this computer: %s',
   async (_case, failure, mayAskBackend, outcome) => {
     const webFetch = vi.fn(async () => page)
     const api = withLocalWebFetch(
@@ -101,7 +98,7 @@ test.each<[string, Error, boolean, unknown]>([
   },
 )
 
-test('when the back end fails too, both reasons are told, unless the caller has stopped it', async () => {
+test('if the back end fails, too, the error names both reasons, unless the caller has aborted the request', async () => {
   const caller = new AbortController()
   const refusal = new Error('too busy')
   const api = withLocalWebFetch({ webFetch: () => Promise.reject(refusal) } as unknown as AgentToolApi, {

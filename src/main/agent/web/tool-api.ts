@@ -1,4 +1,4 @@
-// The web and the user's connected services, as the back end reaches them.
+// Requests for web search, web pages and the user's connected services, which the back end provides.
 import { z } from 'zod'
 import {
   type HomeAgentIntegration,
@@ -12,7 +12,7 @@ import type { AgentToolApi } from '../tools/environment'
 const MAX_RESULTS = 10
 const MAX_EVENTS = 20
 
-/** What the back end refuses is thrown as `HomeAgentApiError`. */
+/** An error response of the back end is thrown as `HomeAgentApiError`. */
 export function createAgentToolApi(agentFetch: AgentFetch): AgentToolApi {
   const runTool = (name: string, body: object, signal?: AbortSignal) =>
     agentFetch(`/v1/agent/tools/${name}`, { body, signal })
@@ -77,7 +77,7 @@ const integrationsSchema = z.object({
 
 type ToldIntegration = z.infer<typeof integrationsSchema>['integrations'][number]
 
-/** None for a service that came later than this version. */
+/** Returns an empty list for a service that this version doesn't know. */
 function toKnownIntegration({
   id,
   label,

@@ -2,7 +2,10 @@ import { withinTime } from '../../base/within-time'
 
 const never = new AbortController().signal
 
-/** Work that was interrupted fails with what interrupted it, whatever it threw itself. */
+/**
+ * Runs work with a time limit. Interrupted work fails with a timeout or the reason of the abort, whatever
+ * error the interruption has caused in it.
+ */
 export function withinTimeLimit<Result>(
   milliseconds: number,
   signal: AbortSignal = never,

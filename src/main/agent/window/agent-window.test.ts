@@ -32,7 +32,7 @@ function open(conversationId = 'a'): FakeWindow {
 
 const snapshots = (window: FakeWindow) => window.page.received('nuv:agent-window:snapshot')
 
-test('the window comes above the others, leaves the focus, and shows another conversation on demand', async () => {
+test('the window opens above the others without taking the focus, and can show another conversation', async () => {
   const window = open()
   expect([window.isVisible(), window.isAlwaysOnTop(), host.isAgentWindowFocused()]).toEqual([
     true,
@@ -48,7 +48,7 @@ test('the window comes above the others, leaves the focus, and shows another con
   expect([window.isAlwaysOnTop(), snapshots(window).at(-1)]).toMatchObject([false, { pinned: false }])
 })
 
-test('a collapsed window gets its height back, also when it is opened anew', () => {
+test('a collapsed window gets its old height back, also when it is closed and opened again', () => {
   const window = open()
   window.setBounds({ x: 300, height: 500 })
   host.setAgentWindowCollapsed(true)
@@ -63,7 +63,7 @@ test('a collapsed window gets its height back, also when it is opened anew', () 
   expect(host.buildAgentWindowSnapshot(null).collapsed).toBe(false)
 })
 
-test('the main window hears everything, the agent’s only of its conversation', () => {
+test('the main window gets all events, the agent’s window only those of its conversation', () => {
   const window = open()
   for (const conversationId of ['a', 'b']) {
     events.emit('agentStreamDelta', { conversationId, itemId: 'i', delta: conversationId })
@@ -72,14 +72,14 @@ test('the main window hears everything, the agent’s only of its conversation',
   expect([deltas(main), deltas(window)]).toEqual([2, 1])
 })
 
-test('what an ended turn still tells is not seen in a demonstration', () => {
+test('events of the user’s own conversations are not sent in demo mode', () => {
   setDemoWorkspace({ locale: 'en' } as DemoWorkspace)
   events.emit('agentError', { conversationId: 'a', code: 'demo_mode', message: '' })
   setDemoWorkspace(null)
   expect(main.page.received('nuv:agent:error')).toEqual([])
 })
 
-test('a question is seen, also in a collapsed window', () => {
+test('a question expands a collapsed window', () => {
   open()
   host.setAgentWindowCollapsed(true)
   host.bringUp({ takesFocus: true })
@@ -110,7 +110,7 @@ test('each question brings the window to the front once', () => {
   ])
 })
 
-test('who is asked whether the agent may do something is not taken from what they write', () => {
+test('a question for consent expands the window but doesn’t take the focus', () => {
   const window = open()
   host.setAgentWindowCollapsed(true)
   main.focus()
@@ -118,7 +118,7 @@ test('who is asked whether the agent may do something is not taken from what the
   expect([window.isFocused(), host.buildAgentWindowSnapshot(null).collapsed]).toEqual([false, false])
 })
 
-test('a question waits until its user has dictated what goes elsewhere', () => {
+test('a question takes the focus only after a running dictation has ended', () => {
   const window = open()
   mainState.activeSession = sampleSession()
   ask(['1'])
@@ -129,12 +129,12 @@ test('a question waits until its user has dictated what goes elsewhere', () => {
   expect(window.isFocused()).toBe(true)
 })
 
-test('a failure that came before the page is told when the page is there, and not again', () => {
+test('an error from before the page was loaded is sent to it once', () => {
   const window = open()
   const fail = (code: string) => events.emit('agentError', { conversationId: 'a', code, message: '' })
   const told = () => window.page.received('nuv:agent:error').splice(0)
   fail('early')
-  // The last thoughts of the turn come after it.
+  // The failed turn still adds its last steps to the record.
   const items = [{ id: '1', role: 'assistant' } as HomeAgentTimelineItem]
   const record = homeAgentConversationRecordSchema.parse({ conversationId: 'a', activeRun: true })
   events.emit('agentConversationChanged', { conversationId: 'a', record: { ...record, items } })
@@ -149,7 +149,7 @@ test('a failure that came before the page is told when the page is there, and no
   expect(told()).toEqual([])
 })
 
-test('a page that is lost comes back; one that is lost again and again takes its window with it', () => {
+test('a crashed page is reloaded, but after too many crashes its window is closed', () => {
   vi.spyOn(console, 'error').mockReturnValue()
   const window = open()
   for (let time = 0; time < 3; time++) {

@@ -1,5 +1,5 @@
-// The agent's window: a small one above the others that shows one conversation. It never takes the focus by itself,
-// but when the agent has a question.
+// The agent's window: a small one above the others that shows one conversation. It takes the focus only when
+// the agent has a question.
 import type { AppWindow, Page, Rectangle, WindowOptions } from '#desktop/contract'
 import type { SessionPlatform } from '#shared/dictation/records'
 import { DEFAULT_SETTINGS } from '#shared/settings/schema'
@@ -20,17 +20,20 @@ import { logPageFailures } from '../../base/windows/page-failures'
 import { RendererRecoveryPolicy } from '../../base/windows/recovery'
 import { AGENT_WINDOW_MIN_SIZE, placeAgentWindow } from './placement'
 
-/** That of the page's title bar. */
+/** Height of the title bar in the page. */
 const COLLAPSED_HEIGHT = 40
 
-/** The live window stands in the state of the main process; this is what is known of it besides. */
+/**
+ * Opens and controls the agent's window. The open window is in `mainState.agentWindow`; the rest of its state
+ * is here.
+ */
 export class AgentWindowHost {
   readonly #conversationClosed: (conversationId: string) => void
   #conversationId: string | null = null
   #isPinned = true
-  /** Null while the window is expanded. */
+  /** `null` while the window is expanded. */
   #heightBeforeCollapse: number | null = null
-  /** Those of the last window, too. */
+  /** Position and size of the window when it was last closed. */
   #lastBounds: Rectangle | null = null
   readonly #pageRecovery = new RendererRecoveryPolicy()
 
@@ -63,7 +66,7 @@ export class AgentWindowHost {
     if (!agentWindow.isVisible()) agentWindow.showInactive()
   }
 
-  /** With all of it to be seen. */
+  /** Expands the window and brings it to the front. */
   bringUp({ takesFocus }: { takesFocus: boolean }): void {
     const { agentWindow } = mainState
     this.setAgentWindowCollapsed(false)
@@ -137,7 +140,10 @@ export class AgentWindowHost {
     devLog('agent window created')
   }
 
-  /** Its title bar is lost as well: without a page the window would lie above all others for good. */
+  /**
+   * Reloads the page after a crash, or closes the window after too many: without the page and its title bar,
+   * the user couldn't close it, and it would stay above all others.
+   */
   #replaceLostPage(window: AppWindow): void {
     const decision = this.#pageRecovery.requestRecovery('crashed', isAppQuitting())
     if (decision === 'recreate') window.page.reload()
@@ -154,7 +160,7 @@ export class AgentWindowHost {
     if (conversationId) this.#conversationClosed(conversationId)
   }
 
-  // Where the desktop puts a frame around the page, the title bar has to fit into what is left.
+  // Set the size of the content, not of the window: the desktop may draw a frame around it.
   #collapse(window: AppWindow): void {
     const { width } = window.contentSize()
     this.#heightBeforeCollapse = window.bounds().height
@@ -166,7 +172,8 @@ export class AgentWindowHost {
   #expand(window: AppWindow, height: number): void {
     this.#heightBeforeCollapse = null
     window.setResizable(true)
-    // Told the smallest size first, the desktop would show the window in that one on the way.
+    // Set the size before the minimum size. Otherwise the desktop would briefly show the window at its
+    // minimum size.
     window.setBounds({ height: Math.max(AGENT_WINDOW_MIN_SIZE.height, height) })
     window.setMinimumSize(AGENT_WINDOW_MIN_SIZE)
   }

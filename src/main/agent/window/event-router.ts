@@ -8,13 +8,16 @@ import { mainState } from '../../base/state'
 import type { AgentEvents, EmitAgentEvent } from '../events'
 import type { AgentWindowHost } from './agent-window'
 
-/** Brings what the agent does to the pages: all of it to the main window, and its conversation to the agent's own. */
+/**
+ * Sends the agent's events to the pages: all of them to the main window, and those of its conversation to the
+ * agent's window.
+ */
 export class AgentEventRouter {
   readonly #window: AgentWindowHost
-  /** That of the conversation in the agent's window which waits for an answer. */
+  /** The unanswered question in the conversation that the agent's window shows. */
   #question: Question | null = null
   #knownQuestionId: string | null = null
-  /** The last one of each conversation that the agent's window didn't show when it happened. */
+  /** The last error of each conversation, unless the agent's window has already shown it. */
   readonly #unseenErrors = new Map<string, AgentEvents['agentError']>()
   /** The conversation that each page shows. */
   readonly #followed = new WeakMap<Page, string>()
@@ -24,7 +27,7 @@ export class AgentEventRouter {
   }
 
   readonly emit: EmitAgentEvent = (event, payload) => {
-    // A turn that a demonstration has ended still tells how, and that is the user's own.
+    // A turn that ended because demo mode has started still sends events, with the user's own data.
     if (isDemoModeActive()) return
     const { conversationId } = payload
     const isShown = conversationId === this.#window.conversationId
@@ -42,7 +45,10 @@ export class AgentEventRouter {
     if (isShown) sendToWindow(agentWindow, EVENT_CHANNELS[event], payload)
   }
 
-  /** The page shows the conversation from now on. Its turn can have failed while the window was still loading. */
+  /**
+   * Called when a page shows a conversation. If its turn failed while the agent's window was still loading,
+   * the error is sent now.
+   */
   follow(page: Page, conversationId: string): void {
     this.#followed.set(page, conversationId)
     if (!this.#window.isPage(page)) return
@@ -57,9 +63,9 @@ export class AgentEventRouter {
   }
 
   /**
-   * Once for each question: the user may have better things to do than to answer. It waits for the end of a dictation,
-   * whose words would go to the agent if its window took the focus. Where the agent asks whether it may do something, the
-   * focus stays: what somebody writes elsewhere must not allow it.
+   * Brings the agent's window to the front, once for each question, since the user may not want to answer
+   * now. This waits for the end of a dictation, whose text would otherwise go to the agent. A question for
+   * consent doesn't take the focus: keys that the user presses for another window must not answer it.
    */
   bringUpQuestion(): void {
     const question = this.#question
@@ -72,7 +78,7 @@ export class AgentEventRouter {
 
 type Question = Extract<HomeAgentTimelineItem, { role: 'interaction' }>
 
-/** A turn that has failed still puts its last steps into the record. */
+/** Whether the user has just sent a message. A failed turn still adds its last steps, which don't count. */
 const isNewMessage = ({ activeRun, items }: HomeAgentConversationRecord) =>
   activeRun && items.at(-1)?.role === 'user'
 

@@ -4,10 +4,13 @@ const DEFAULT_SIZE = { width: 420, height: 560 }
 export const AGENT_WINDOW_MIN_SIZE = { width: 320, height: 280 }
 
 const MARGIN = 24
-/** So much of the window has to be on a display for the user to find it and get hold of it. */
+/** At least this much of the window has to be on a display, so that the user can find and move it. */
 const VISIBLE = { width: 80, height: 40 }
 
-/** Where the last one was, or at the top right of the display that the user looks at. */
+/**
+ * Returns the position of the last window if it is still on a display, or else the top right of the given
+ * display.
+ */
 export function placeAgentWindow(
   lastBounds: Rectangle | null,
   displays: readonly Display[],

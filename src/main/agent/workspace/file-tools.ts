@@ -13,7 +13,7 @@ const MAX_LENGTH = 50_000
 const MAX_ENTRIES = 500
 
 export function fileTools(folder: string) {
-  // Agents may change one file at the same time.
+  // Changes files one after another, since several agents may change the same file.
   const changes = new Mutex()
 
   return {
@@ -69,7 +69,7 @@ export function fileTools(folder: string) {
         changes.runExclusive(async () => {
           const filePath = resolveWorkspacePath(folder, given)
           const text = await readTextFile(filePath)
-          // The model sees and writes plain line ends.
+          // The model writes "\n" also for files with "\r\n".
           const asInFile = (part: string) => (text.includes('\r\n') ? part.replace(/\r?\n/g, '\r\n') : part)
           const parts = text.split(asInFile(oldText))
           const count = parts.length - 1

@@ -2,7 +2,10 @@ import { spawn } from 'node:child_process'
 import { once } from 'node:events'
 import { setTimeout as sleep } from 'node:timers/promises'
 
-/** Only what goes on behind the program makes it wait that long. */
+/**
+ * Time to wait for the rest of the output after the program has exited. It only takes that long if a
+ * background process keeps the output open.
+ */
 const LAST_OUTPUT_MS = 1000
 const GRACE_MS = 1000
 
@@ -14,8 +17,8 @@ export interface ProgramOptions {
 }
 
 /**
- * Gives the exit code, which is null after a signal. What the program leaves running behind it goes on, and isn't
- * waited for, though it may hold the output open.
+ * Runs a program and resolves to its exit code, or to `null` when a signal has ended it. Background processes
+ * that it has started go on and aren't awaited, even if they keep its output open.
  */
 export async function runProgram(
   command: string,
@@ -23,12 +26,12 @@ export async function runProgram(
   { cwd, signal, onOutput }: ProgramOptions,
 ): Promise<number | null> {
   signal.throwIfAborted()
-  // It leads a process group of its own, by which it can be ended as a whole.
+  // The program gets a process group of its own, to end it together with all its child processes.
   const child = spawn(command, args, {
     cwd,
     detached: true,
     stdio: ['ignore', 'pipe', 'pipe'],
-    // It is for the back end, and models read what programs print.
+    // This key is only for the back end, and the model reads the output of programs.
     env: { ...process.env, NUV_MODEL_KEY: undefined },
   })
   let isOver = false
@@ -65,7 +68,7 @@ async function endProcessGroup(leader: number): Promise<void> {
   if (isLeft) signalGroup(leader, 'SIGKILL')
 }
 
-/** False when none of it is left. */
+/** Returns false when no process of the group is left. */
 function signalGroup(leader: number, signal: NodeJS.Signals | 0): boolean {
   try {
     return process.kill(-leader, signal)

@@ -9,11 +9,15 @@ const SEARCH_MS = 30_000
 const MAX_LINES = 500
 const MAX_LINE_LENGTH = 500
 const MAX_OUTPUT_LENGTH = MAX_LINES * MAX_LINE_LENGTH
-/** Programs keep files by the thousand there. Who names such a folder gets what is in it. */
+/**
+ * Folders with thousands of files that belong to programs. They are skipped, unless the search begins in one
+ * of them.
+ */
 const LEFT_OUT = ['.git', 'node_modules', '.cache']
 const leftOutOf = (place: string) => LEFT_OUT.filter(name => name !== path.basename(place))
 
-// The system's own programs search: they are fast, never hold the application up, and can be ended.
+// The searches run `find` and `grep` of the system, which are fast, don't block the main thread and can be
+// ended.
 export function searchTools(folder: string) {
   return {
     find: defineTool({

@@ -7,7 +7,10 @@ import { runProgram } from './run-program'
 
 const DEFAULT_SECONDS = 120
 const MAX_SECONDS = 600
-/** So much later a command ends by itself, should the application have been killed while it ran. */
+/**
+ * Added to the time limit for the `timeout` program, which ends a command even if the application was killed
+ * meanwhile.
+ */
 const EXTRA_SECONDS = 10
 const MAX_OUTPUT_LENGTH = 30_000
 const UPDATE_MS = 500

@@ -5,15 +5,15 @@ import { placeWholeFile } from '../../base/whole-file'
 
 const MAX_SIZE = 10 * 1024 * 1024
 
-/** What programs were started with: the keys of their services, too. */
+/** Environment variables of running programs, which may contain keys of services. */
 const ENVIRONMENT = /^\/proc\/.+\/environ$/
 
-/** Refuses what could not be written back as it was. */
+/** Reads a text file. Refuses any file that couldn't be written back unchanged. */
 export async function readTextFile(filePath: string): Promise<string> {
   const stats = await stat(filePath)
   if (!stats.isFile()) throw new Error(`Not a file: ${filePath}`)
   if (ENVIRONMENT.test(await realpath(filePath))) throw new Error(`It may hold keys: ${filePath}`)
-  // Some files of the system have no size, and no end.
+  // Read no more than the limit, since some system files have no size and no end.
   const bytes = await buffer(createReadStream(filePath, { end: MAX_SIZE }))
   if (bytes.length > MAX_SIZE) throw new Error(`Larger than 10 MB: ${filePath}`)
   try {
@@ -23,7 +23,7 @@ export async function readTextFile(filePath: string): Promise<string> {
   }
 }
 
-/** A file that is replaced keeps its permissions. */
+/** Writes a text file. An existing file keeps its permissions. */
 export async function writeTextFile(filePath: string, text: string): Promise<void> {
   const before = await stat(filePath).catch(() => null)
   if (before && !before.isFile()) throw new Error(`Not a file: ${filePath}`)

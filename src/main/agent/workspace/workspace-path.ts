@@ -9,7 +9,10 @@ export function resolveWorkspacePath(folder: string, given = '.'): string {
   return path.resolve(folder, given.replace(/^~(?=\/|$)/, homedir()))
 }
 
-/** Where a change of the file ends up, as people write it: what looks like a list may be a link to a program's settings. */
+/**
+ * Returns the path of the file that a change would affect, for the question to the user: a file with a
+ * harmless name may be a link to the settings of a program.
+ */
 export async function shownPlace(file: string): Promise<string> {
   const place = await placeOf(file)
   return place.startsWith(`${homedir()}/`) ? place.replace(homedir(), '~') : place

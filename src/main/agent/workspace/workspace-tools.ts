@@ -4,7 +4,7 @@ import { fileTools } from './file-tools'
 import { searchTools } from './search-tools'
 import { shellTool } from './shell-tool'
 
-/** What the agent can do with the user's files and programs. Relative paths begin in `folder`. */
+/** Creates the agent's tools for the user's files and programs. Relative paths start in `folder`. */
 export function createWorkspaceTools(folder: string): AgentTool[] {
   const { read, ls, edit, write } = fileTools(folder)
   const { find, grep } = searchTools(folder)

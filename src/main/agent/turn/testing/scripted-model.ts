@@ -4,13 +4,13 @@ import { simulateReadableStream } from 'ai'
 export interface ScriptedAnswer {
   reasoning?: string
   text?: string
-  /** Name and input of each tool that it calls for. */
+  /** Name and input of each tool call. */
   calls?: [name: string, input: object][]
-  /** It was longer than the model may answer. */
+  /** The answer was cut off at the length limit. */
   isCutOff?: boolean
 }
 
-/** Says what the function answers to a prompt; what that throws ends the stream. */
+/** A fake model that answers each request with the result of the function, or fails with its error. */
 export function scriptedModel(
   answer: (prompt: LanguageModelV3Prompt, signal: AbortSignal) => ScriptedAnswer | Promise<ScriptedAnswer>,
 ): LanguageModelV3 {
