@@ -1,4 +1,4 @@
-// Puts the sample workspace in place of the user's own, and gives that back.
+// Replaces the user's workspace by the samples of demo mode, and restores it afterwards.
 import type { Database } from 'better-sqlite3'
 import type { ResolvedUiLanguage } from '#shared/i18n/translate'
 import type { UserSettings } from '#shared/settings/schema'
@@ -19,11 +19,14 @@ interface ReplacedServices {
 export interface WorkspaceServices extends ReplacedServices {
   refresher: Pick<TokenRefresher, 'withRefreshesPaused'>
   loadTodoStore(): Promise<OpenTodoStore>
-  /** For whoever signs out of the sample account. */
+  /** Called when the user signs out of the sample account, which ends demo mode. */
   leave(): Promise<void>
 }
 
-/** `refuse` can still throw at the moment of the switch. Whatever fails leaves everything as it was. */
+/**
+ * Starts demo mode. `refuse` is called right before the switch and may throw, for example if a dictation has
+ * begun. After any error, the user's own workspace is still there.
+ */
 export async function activateDemoMode(
   services: WorkspaceServices,
   locale: ResolvedUiLanguage,
@@ -42,7 +45,7 @@ export async function activateDemoMode(
       leave,
     }
     const overlay = buildDemoSettings(await settings.readForDemoMode(), locale, now)
-    // The answer to a refresh is stored in the user's own sign-in, which the demonstration closes.
+    // The result of a token refresh is saved in the user's own sign-in, which can't be written in demo mode.
     await refresher.withRefreshesPaused(() =>
       replaceWorkspace(services, { overlay, connection, workspace }, refuse),
     )
@@ -56,7 +59,10 @@ export async function deactivateDemoMode(services: ReplacedServices): Promise<vo
   await replaceWorkspace(services, { overlay: null, connection: null, workspace: null })
 }
 
-/** Settings, database and account change at one moment: nobody finds some of one workspace and some of the other. */
+/**
+ * Switches settings, database and account at the same moment, so that no code sees a mixture of both
+ * workspaces.
+ */
 async function replaceWorkspace(
   { settings, database }: ReplacedServices,
   next: { overlay: UserSettings | null; connection: Database | null; workspace: DemoWorkspace | null },

@@ -12,23 +12,27 @@ import type { SettingsWriter } from '../settings/apply'
 import type { WorkspaceServices } from './activate'
 
 export interface DemoModeServices extends Omit<WorkspaceServices, 'database' | 'leave'> {
-  /** Null where everything is kept in files: those can't be replaced. */
+  /** `null` if the application keeps its data in files instead, which can't be replaced by samples. */
   database: LocalDatabase | null
   settingsWriter: Pick<SettingsWriter, 'withSettingsWriteLock'>
   theme: Pick<Theme, 'setSource'>
-  /** Lets the pages store what the user typed last. */
+  /** Asks the pages to save their drafts. */
   saveDrafts(): Promise<unknown>
-  /** Tells all features that other data stands under the stores. */
+  /** Tells all features that the stores now contain other data. */
   demoModeChanged(): Promise<void>
 }
 
-/** Every way into the demonstration and out of it: one after another, and none beside a change of the settings. */
+/**
+ * Creates the functions that start and end demo mode and change its language. They run one at a time, and
+ * never during an unrelated change of the settings.
+ */
 export function createDemoMode(services: DemoModeServices) {
   const { database, settings, settingsWriter, theme, saveDrafts, demoModeChanged } = services
 
   async function toggleDemoMode(isOn: boolean): Promise<AppSnapshot> {
     if (isOn) refuseAtBadTime()
-    // They belong to the workspace that is about to go. Settings are among them, and those need the lock themselves.
+    // Drafts belong to the workspace that is about to be replaced. Save them before taking the lock, since
+    // saving settings needs it, too.
     await saveDrafts()
     return settingsWriter.withSettingsWriteLock(async () => {
       if (isOn) {
@@ -42,7 +46,10 @@ export function createDemoMode(services: DemoModeServices) {
     })
   }
 
-  /** Part of a change of the settings, which holds the lock and sends the snapshot. */
+  /**
+   * Replaces the samples by those of another language. The change of the settings that calls this holds the
+   * lock and sends the snapshot.
+   */
   async function setDemoLocale(language: ResolvedUiLanguage): Promise<void> {
     const workspace = getDemoWorkspace()
     if (!workspace || workspace.locale === language) return
@@ -50,7 +57,7 @@ export function createDemoMode(services: DemoModeServices) {
     await demoModeChanged()
   }
 
-  // The samples are loaded by whoever wants to see them.
+  // The samples are loaded only when demo mode is used.
 
   async function activate(language: ResolvedUiLanguage, refuse?: () => void): Promise<void> {
     const { activateDemoMode } = await import('./activate')

@@ -82,7 +82,7 @@ async function filesOnDisk() {
   return names.map((name, index) => [name, createHash('sha256').update(contents[index]!).digest('hex')])
 }
 
-test.each(['en', 'zh'] as const)('the workspace is furnished in every room (%s)', async language => {
+test.each(['en', 'zh'] as const)('demo mode has samples of every kind (%s)', async language => {
   await writer.applySettings(stored => ({ ...stored, uiLanguage: language }))
   await enter()
   const { name, contacts, terms } = DEMO_WORKSPACE_CONTENT[language]
@@ -118,7 +118,7 @@ test.each(['en', 'zh'] as const)('the workspace is furnished in every room (%s)'
   })
 })
 
-test('what is done in the demonstration leaves no trace on the disk or in the running application', async () => {
+test('changes in demo mode never reach the disk, and the user’s own data is back afterwards', async () => {
   const before = await filesOnDisk()
   await enter()
   expect(saveDrafts).toHaveBeenCalledOnce()
@@ -138,7 +138,7 @@ test('what is done in the demonstration leaves no trace on the disk or in the ru
   expect(demoModeChanged).toHaveBeenCalledTimes(3)
 })
 
-test('another language brings its own samples and keeps what was set meanwhile', async () => {
+test('a change of the language replaces the samples and keeps settings that were changed in demo mode', async () => {
   await enter()
   const english = stores.database.openDatabase()
   const { revision } = getDemoModeStatus()
@@ -150,7 +150,7 @@ test('another language brings its own samples and keeps what was set meanwhile',
   expect([hudTheme, systemContacts.names[0]]).toEqual(['winter-frost', DEMO_WORKSPACE_CONTENT.zh.name])
 })
 
-describe('the demonstration does not begin', () => {
+describe('demo mode doesn’t start', () => {
   const dictation = { sessionId: 'running' } as never
 
   test.each<[string, string, () => void]>([
@@ -178,22 +178,22 @@ describe('the demonstration does not begin', () => {
     expect(stores.notes.list()).toHaveLength(1)
   })
 
-  test('for any page but that of the developer tools', async () => {
+  test('when a page other than the debug window requests it', async () => {
     await expect(enter(desktop.windows.create({ width: 1, height: 1, page: {} }).page)).rejects.toThrow()
     expect(getDemoModeStatus().active).toBe(false)
   })
 })
 
-describe('the figures', () => {
+describe('the sample statistics', () => {
   const now = Date.UTC(2026, 5, 15, 20)
 
-  test('of a week show no pause', () =>
+  test('of a week have no day without a dictation', () =>
     expect(buildDemoStats({ days: 7, tz: 'Asia/Tokyo' }, 'en', now)).toMatchObject({
       ...{ activeDays: 7, currentStreakDays: 7, averageWpm: 184, timezone: 'Asia/Tokyo' },
       ...{ startDate: '2026-06-10', endDate: '2026-06-16' },
     }))
 
-  test('of a year have a streak of two weeks, and a longer one before', () => {
+  test('of a year end with a streak of two weeks, and have a longer one before', () => {
     const { daily, currentStreakDays, longestStreakDays } = buildDemoStats({ tz: 'Mars/Crater' }, 'zh', now)
     expect([daily.length, currentStreakDays, longestStreakDays]).toEqual([366, 14, 28])
   })

@@ -1,4 +1,4 @@
-// The demonstration: a rich, made-up workspace stands in place of the user's own, which nothing touches meanwhile.
+// Demo mode: rich sample data replaces the user's own workspace, which stays unchanged meanwhile.
 import { demoModeFailure } from '../backend/results'
 import type { Feature } from '../base/feature'
 import { mainState } from '../base/state'

@@ -31,10 +31,13 @@ const DEMO_HISTORY_ACTIONS: SessionAction[] = [
   ...(['translate', 'insert', 'dealer', 'insert', 'write', 'note'] as const),
 ]
 
-/** In days from today, at half past five. The other to-dos remind of nothing. */
+/**
+ * Days from today until the reminders of the first to-dos, at half past five. The other to-dos have no
+ * reminder.
+ */
 const DEMO_TODO_REMINDER_DAYS = [0, 1, 4, 7]
 
-/** Keeps to-dos in a database. */
+/** A class that stores to-dos in a database. */
 export type OpenTodoStore = new (
   resolveDb: DatabaseResolver,
 ) => {
@@ -45,7 +48,7 @@ export type OpenTodoStore = new (
 interface Workspace {
   locale: ResolvedUiLanguage
   now: number
-  /** Makes ids that no earlier demonstration had. */
+  /** Part of the sample ids, so that they differ each time that demo mode starts. */
   revision: number
   openTodoStore: OpenTodoStore
 }

@@ -6,7 +6,7 @@ import { DEMO_WORKSPACE_CONTENT } from './content'
 
 const TERMS = ['Nuvra', 'TypeScript', 'SQLite', 'WebSocket', 'Kubernetes', 'Qt', 'Cursor', 'PRD', 'OKR']
 
-/** The settings as they are, with a dictionary and contacts of the demonstration's own. */
+/** Returns the user's settings with a sample dictionary and sample contacts. */
 export function buildDemoSettings(
   settings: UserSettings,
   locale: ResolvedUiLanguage,

@@ -1,4 +1,4 @@
-// Figures of a year as a user would have it: two good stretches, quiet weekends, days off.
+// Sample statistics for a year, made to look real: two busy periods, quiet weekends and days off.
 import type { ResolvedUiLanguage } from '#shared/i18n/translate'
 import {
   type DictationStats,
@@ -16,7 +16,7 @@ const WORDS_PER_MINUTE = {
   en: { spoken: 184, typed: 52 },
 }
 
-/** The words of a day from which its activity counts as level 1, 2, 3 and 4. */
+/** Number of words from which a day has the activity level 1, 2, 3 and 4. */
 const LEVELS = [1, 75, 150, 230]
 const DAYS_OFF = [14, 47, 76]
 
@@ -62,7 +62,9 @@ export function buildDemoStats(
   })
 }
 
-/** Today's date there, as the beginning of that day in UTC. An unknown zone gives way to that of the computer. */
+/**
+ * Returns today's date in a time zone as midnight in UTC. An unknown time zone is replaced by the computer's.
+ */
 function calendarIn(timeZone = localTimeZone(), now: number): { timeZone: string; today: number } {
   try {
     return { timeZone, today: Date.parse(new Intl.DateTimeFormat('en-CA', { timeZone }).format(now)) }
@@ -78,7 +80,7 @@ function wordsOf(daysAgo: number, isWeekend: boolean): number {
   return isWeekend ? 28 + (chance % 83) : 55 + chance
 }
 
-/** For each day, how many days in a row had words by then. */
+/** For each day, the number of days in a row with dictated words up to then. */
 function streaksOf(daily: DictationStatsDay[]): number[] {
   let streak = 0
   return daily.map(({ words }) => {

@@ -3,7 +3,10 @@ import type { RequestKey } from '#shared/ipc/contract'
 import { isE2EMode } from '../base/automation'
 import type { RequestHandlers } from '../base/requests'
 
-/** Outside that mode these would meddle with a real user, a real runtime program or a real back end. */
+/**
+ * Refuses these requests outside E2E mode, where they would interfere with a real user, runtime program or
+ * back end.
+ */
 export function onlyInAutomationMode<Handlers extends RequestHandlers>(handlers: Handlers): Handlers {
   if (isE2EMode) return handlers
   const refusals: RequestHandlers = {}

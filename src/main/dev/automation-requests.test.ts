@@ -30,7 +30,7 @@ async function ask<Key extends RequestKey>(key: Key, ...args: RequestArguments<K
   )
 }
 
-test('cleared while the microphone opens, the computer has its sound and nobody listens', async () => {
+test('clearing the state while the microphone opens restores the sound and cancels the recording', async () => {
   const opening = heldAnswer<void>()
   const open = dictation.program.answers['/sessions/start'] as () => object
   dictation.program.answers['/sessions/start'] = () => opening.answer.then(open)
@@ -48,7 +48,7 @@ test('cleared while the microphone opens, the computer has its sound and nobody 
   expect(warm.stopWarmSessionManager).toHaveBeenCalled()
 })
 
-test('a session that is only shown ends a real one, gives way to the next, and never gets into the history', async () => {
+test('a simulated dictation ends a real one, is replaced by the next, and never gets into the history', async () => {
   await startSession()
   await ask('devSetHudState', { state: 'recording', partialText: 'so we' })
   expect(dictation.asked('/sessions/session-1/cancel')).toBe(1)
@@ -60,7 +60,7 @@ test('a session that is only shown ends a real one, gives way to the next, and n
   expect(dictation.program.asked.filter(({ path }) => path.endsWith('/cancel'))).toHaveLength(1)
 })
 
-test('a polish that can be tried again expires when a script wants it to', async () => {
+test('a script can let the retry of a failed polish expire', async () => {
   expect(await ask('devExpireRetry')).toEqual({ ok: false, reason: 'no-retry' })
   await ask('devInjectPolishError', { fakeText: 'so we meet', message: 'busy' })
   expect(mainState).toMatchObject({ hudNotice: { message: 'AI cleanup failed: busy' }, activeSession: null })
@@ -69,7 +69,7 @@ test('a polish that can be tried again expires when a script wants it to', async
   expect(mainState.retryablePolish!.expiresAt).toBeLessThan(Date.now())
 })
 
-test('outside the automation mode no script presses keys', async () => {
+test('outside E2E mode no script can simulate keys', async () => {
   const pressed = vi.fn()
   dictation.runtime.on('hotkey-pressed', pressed)
   await expect(ask('devEmitHotkeyPressed')).rejects.toThrow(

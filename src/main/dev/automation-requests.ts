@@ -1,4 +1,4 @@
-// The requests by which scripts drive an unpackaged application and look into it.
+// Requests with which scripts control and inspect an unpackaged application.
 import type { AutomationRequests, HotkeyDebugState, SessionDebugState } from '#shared/dev/automation-requests'
 import type { DictationSession } from '#shared/dictation/records'
 import type { AccountCache } from '../account/account-cache'
@@ -101,7 +101,7 @@ export function automationRequests(
   }
 }
 
-/** Nobody asks a back end: no service accepts these tokens. */
+/** Signs in with made-up tokens. The back end isn't asked and wouldn't accept them. */
 async function signInForScripts(
   { signIn, accountCache }: Pick<AutomationServices, 'signIn' | 'accountCache'>,
   wantedEmail = '',

@@ -5,7 +5,10 @@ import { clearHudNotice } from '../base/notices'
 import { mainState } from '../base/state'
 import type { WarmSessionManager } from '../dictation/warm/manager'
 
-/** As if nobody had dictated yet. The sound is back and the keys are free when it answers. */
+/**
+ * Resets the state of dictations, as if there had been none. When this resolves, the sound of the computer is
+ * restored.
+ */
 export async function clearDictationState(
   warm: Pick<WarmSessionManager, 'stopWarmSessionManager'>,
 ): Promise<{ ok: true }> {

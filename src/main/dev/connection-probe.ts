@@ -14,7 +14,7 @@ export interface ConnectionProbeServices {
   createAsrSession(): Promise<RealtimeAsrSession>
 }
 
-/** Connects as a dictation would, and tells how long each step takes. */
+/** Connects to the speech service like a dictation, and returns how long each step takes. */
 export async function probeConnection(
   { isPackaged, runtime, signIn, createAsrSession }: ConnectionProbeServices,
   request: unknown,
@@ -34,7 +34,7 @@ export async function probeConnection(
   return runtime.probeWsConnect({ mode, wsUrl, sessionToken, label, timeoutMs })
 }
 
-/** Dictations are told theirs by the back end. */
+/** Returns the default address of the speech stream. Dictations get theirs from the back end. */
 function speechStreamUrl(): string {
   return `${apiBaseUrl(false).replace(/^http/, 'ws')}/v1/asr/stream`
 }

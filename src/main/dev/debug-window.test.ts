@@ -8,7 +8,7 @@ beforeEach(() => {
   desktop = installFakeDesktop()
 })
 
-test('a debug window that could not be loaded is tried again with the next key', async () => {
+test('if the debug window couldn’t be loaded, the next key press tries it again', async () => {
   const { load } = desktop.windows
   desktop.windows.load = async () => {
     throw new Error('no such page')
@@ -20,7 +20,7 @@ test('a debug window that could not be loaded is tried again with the next key',
   expect(mainState.debugWindow?.isFocused()).toBe(true)
 })
 
-test('it is hidden only from the front, and its close hides it until the application quits', async () => {
+test('the key hides the debug window only if it has the focus, and closing it only hides it until the quit', async () => {
   await toggleDebugWindow()
   const window = mainState.debugWindow!
   desktop.windows.create({ title: 'another', width: 1, height: 1, page: {} }).focus()

@@ -9,7 +9,7 @@ import { appIconPath } from '../base/windows/icons'
 import { guardWindowNavigation } from '../base/windows/navigation'
 import { isWindowAlive, windowLoss } from '../base/windows/recovery'
 
-/** Hides it only from where it can be seen and has the focus. */
+/** Shows the debug window, or hides it if it is visible and has the focus. */
 export async function toggleDebugWindow(): Promise<void> {
   const wasThere = isWindowAlive(mainState.debugWindow)
   await createDebugWindow()
@@ -21,7 +21,7 @@ export async function toggleDebugWindow(): Promise<void> {
   if (snapshot) sendEncodedSnapshot(window, EVENT_CHANNELS.snapshot, snapshot)
 }
 
-/** Finishes when the page is loaded. One that can't be loaded leaves no window behind. */
+/** Creates the debug window and resolves when its page is loaded. If that fails, the window is closed. */
 export async function createDebugWindow(): Promise<void> {
   const loss = windowLoss(mainState.debugWindow)
   if (!loss) return
@@ -38,7 +38,7 @@ export async function createDebugWindow(): Promise<void> {
   mainState.debugWindow = window
   window.onClose(event => {
     if (isAppQuitting()) return
-    // The panel keeps what was set in it.
+    // Only hide the window, so that the page keeps its state.
     event.preventDefault()
     window.hide()
   })

@@ -1,4 +1,4 @@
-// Dictations that nobody speaks: scripts and the developer panel look at what is shown of them.
+// Simulated dictations, with which scripts and the developer panel check how the application shows them.
 import type { AutomationRequests } from '#shared/dev/automation-requests'
 import type { DictationSession } from '#shared/dictation/records'
 import { DEFAULT_PROFESSION } from '#shared/settings/vocabulary'
@@ -15,7 +15,7 @@ type Request<Key extends keyof AutomationRequests> = Parameters<AutomationReques
 
 const RETRY_SECONDS = 600
 
-/** As after a speech stream that closed while the user spoke: the text can still be polished. */
+/** Simulates a speech stream that has closed during a dictation. The text so far can still be polished. */
 export async function injectIdleRecovered({
   overrideSessionId,
   expiresInSec,
@@ -37,7 +37,7 @@ export async function injectIdleRecovered({
   return retry
 }
 
-/** As after a polish that failed. */
+/** Simulates a polish that has failed. */
 export async function injectPolishError({ fakeText, message }: Request<'devInjectPolishError'>) {
   await cancelSession()
   const retry = keepRetry(developerSessionId('inject'), fakeText)
@@ -63,7 +63,7 @@ export async function expireRetry() {
   return { ok: true } as const
 }
 
-/** It stays until something else takes its place. */
+/** Shows a simulated dictation in the HUD until something else replaces it. */
 export async function setHudState(
   warm: Pick<WarmSessionManager, 'resetWarmSession'>,
   request: Request<'devSetHudState'>,

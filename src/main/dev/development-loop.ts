@@ -1,12 +1,15 @@
-// What `npm run dev` needs of the application, which it starts anew after a change.
+// The application's part of `npm run dev`, which restarts it after a change.
 
 import type { AuthStore } from '../backend/auth-store'
 import { getDesktop } from '../base/desktop'
 
-/** A development build writes no tokens: the start script hands them to the next start. */
+/**
+ * Restores the sign-in after a restart. A development build doesn't write tokens to the disk, so the start
+ * script passes them on.
+ */
 export function takeOverSignIn(store: Pick<AuthStore, 'write'>): void {
   const { NUV_DEV_SIGN_IN: signIn } = process.env
-  // No program that is started from here is to have it.
+  // Programs that the application starts must not inherit the tokens.
   delete process.env.NUV_DEV_SIGN_IN
   if (signIn) void store.write(JSON.parse(signIn))
 }
@@ -15,7 +18,7 @@ export async function handOverSignIn(store: Pick<AuthStore, 'read'>): Promise<vo
   process.send?.({ signIn: JSON.stringify(await store.read()) })
 }
 
-/** The start script tells when it has built them. */
+/** Reloads all pages when the start script has built them again. */
 export function followPages(): void {
   process.on('message', () => {
     for (const window of getDesktop().windows.all()) window.page.reload()

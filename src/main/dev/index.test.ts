@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { installFakeDesktop } from '../base/testing/fake-desktop'
 import { developerTools } from '.'
 
-test('users can reach none of the tools', async () => {
+test('packaged builds refuse all developer tools', async () => {
   const { shortcuts, registeredShortcuts } = installFakeDesktop()
   const { requests = {}, afterWindows } = developerTools(shortcuts, { isPackaged: true } as never)
   afterWindows?.()

@@ -1,6 +1,5 @@
-// Tools for those who carry the application on: a window that puts it into any state, replays of recordings, probes of
-// the back end, and requests by which scripts drive it. Users pay nothing for them: all but this file is loaded when it
-// is first used.
+// Tools for developers: a window that puts the application into any state, replays of recordings, tests of
+// the back end, and requests for scripts. To cost users nothing, all but this file is loaded on first use.
 import type { GlobalShortcuts, Page } from '#desktop/contract'
 import { REQUEST_CHANNELS } from '#shared/ipc/channels'
 import { devLog } from '../base/dev-log'
@@ -12,7 +11,7 @@ import type { DeveloperRequest, DeveloperServices } from './requests'
 
 const DEBUG_WINDOW_SHORTCUT = 'Control+Alt+D'
 
-/** Registered in every build. In those that users get they refuse by themselves. */
+/** Requests that are registered in every build. In packaged builds, their handlers refuse them. */
 const REFUSED_TO_USERS: DeveloperRequest[] = ['devReplayAsr', 'devProbeWsConnect']
 
 const FOR_DEVELOPERS: DeveloperRequest[] = [
@@ -36,7 +35,7 @@ export function developerTools(shortcuts: GlobalShortcuts, services: DeveloperSe
     name: 'developer tools',
     requests: answeredWhenLoaded(isPackaged ? REFUSED_TO_USERS : FOR_DEVELOPERS, load),
     ...(!isPackaged && {
-      // Before anybody asks who is signed in.
+      // Restore the sign-in before other features read it.
       start: () => takeOverSignIn(services.signIn),
       stop: () => handOverSignIn(services.signIn),
     }),

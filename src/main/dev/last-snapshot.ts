@@ -2,7 +2,7 @@ import type { AppSnapshot } from '#shared/snapshot/records'
 import { buildSnapshot } from '../base/host'
 import { mainState } from '../base/state'
 
-/** What the pages know now: nothing is sent for it. */
+/** Adds the snapshot that the pages have now, without sending a new one. */
 export async function withLastSnapshot<Answer extends object>(
   answer: Answer,
 ): Promise<Answer & { ok: true; snapshot: AppSnapshot }> {

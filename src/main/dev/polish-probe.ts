@@ -1,4 +1,4 @@
-// What the back end is told of the application in front of the user, and what it makes of it.
+// Shows what the back end gets to know about the focused application, and how that changes the polished text.
 import { setTimeout as delay } from 'node:timers/promises'
 import {
   type PolishContextDebugBackendResult,
@@ -29,7 +29,7 @@ export interface PolishProbeServices {
   backend: Pick<AuthorizedClient, 'request'>
 }
 
-/** Looks only: nothing is sent. */
+/** Reads the focused application and builds the polish request for it, without sending it. */
 export async function probePolishContext(
   { runtime }: Pick<PolishProbeServices, 'runtime'>,
   request: unknown = {},
@@ -62,7 +62,7 @@ export async function probePolishContext(
   }
 }
 
-/** Has a text polished as if it were for that application. */
+/** Has the back end polish a text as if it were for the given application. */
 export async function probePolishBackend(
   { settings, signIn, backend }: Omit<PolishProbeServices, 'runtime'>,
   request: unknown = {},
@@ -94,7 +94,8 @@ export function buildPolishContextChecks(
   context: AppContext | null,
   requestBody: { app_context?: unknown },
 ): PolishContextDebugCheck[] {
-  // Windows has no better name for a program that it knows only by its process.
+  // On Windows, a program without a better name is identified by its process id, which is another one after
+  // each start.
   const isPassing = context?.platform === 'windows' && context.identifier.startsWith('pid-')
   const isSent = Boolean(requestBody.app_context)
   return [

@@ -8,7 +8,7 @@ const seen = (committedText: string, partialText: string, visibleText = committe
   committedText,
 })
 
-test('a sentence that vanishes when the next one begins is told', () => {
+test('a sentence that disappears when the next one begins is counted', () => {
   const events = [
     seen('', 'We me'),
     seen('We meet.', ''),
@@ -27,7 +27,7 @@ test('a sentence that vanishes when the next one begins is told', () => {
   })
 })
 
-test('a recording of which nothing was seen has no good figures', () => {
+test('a replay without any visible text gets bad results', () => {
   expect(computeReplayVisibleMetrics([], 0)).toMatchObject({
     sentenceBoundaryPrefixRetentionRate: 100,
     visibleConcatConsistency: 0,
@@ -51,7 +51,7 @@ const run = {
   samples: { generated: 100, overflowed: 4, sent: 96 },
 }
 
-test('the steps of a start are timed, and lost sound is told', () => {
+test('the steps of a start are timed, and lost audio is reported', () => {
   expect(computeReplayTimingMetrics(run)).toMatchObject({
     createSessionMs: 40,
     startFrameToReadyMs: 590,
@@ -71,6 +71,6 @@ test.each([
   ['W e  m eek', true],
   ['We', true],
   ['Me meet', false],
-])('"%s" was expected, which the text bears out: %s', (expectedText, isKept) =>
+])('the text begins like the expected "%s": %s', (expectedText, isKept) =>
   expect(computeReplayTimingMetrics({ ...run, expectedText }).prefixRetentionOk).toBe(isKept),
 )

@@ -1,4 +1,5 @@
-// How well a replayed recording was shown while it was heard, how its start went, and whether all of it was sent.
+// Measures how the text of a replayed recording was shown, how long its start took, and whether all audio was
+// sent.
 import type { z } from 'zod'
 import type { replayAsrMetricsSchema, replayAsrStartupSchema } from '#shared/dev/records'
 import type { WireEvents } from '#shared/runtime/events'
@@ -9,7 +10,7 @@ export type VisibleEvent = WireEvents['asr-visible']
 type VisibleMetrics = Omit<z.infer<typeof replayAsrMetricsSchema>, 'startup'>
 type TimingMetrics = Omit<z.infer<typeof replayAsrStartupSchema>, 'trace'>
 
-/** As many characters of the expected text have to come first. */
+/** The final text has to begin with this many characters of the expected one. */
 const PREFIX_LENGTH = 4
 
 export function computeReplayVisibleMetrics(events: VisibleEvent[], finalEventCount: number): VisibleMetrics {
@@ -31,7 +32,7 @@ export function computeReplayVisibleMetrics(events: VisibleEvent[], finalEventCo
   }
 }
 
-/** For each beginning of a new sentence, whether the one before it stayed in sight. */
+/** For each beginning of a new sentence, whether the previous sentence stayed visible. */
 function sentenceBoundaries(events: VisibleEvent[]): boolean[] {
   const boundaries: boolean[] = []
   let committed: string | null = null
@@ -46,7 +47,7 @@ function sentenceBoundaries(events: VisibleEvent[]): boolean[] {
   return boundaries
 }
 
-/** For each event, whether a recording session would show just that. */
+/** For each event, whether the state of a running dictation would contain exactly its texts. */
 export function replayMainStateMatches(events: VisibleEvent[]): boolean[] {
   const state: ProjectedSession<{ sessionId: string; state: 'recording' }> = {
     activeSession: null,
@@ -101,7 +102,7 @@ export function computeReplayTimingMetrics({
   }
 }
 
-/** Null unless both are known. */
+/** Returns the time between two events. `null` unless both have happened. */
 function between(earlier: number | null, later: number | null): number | null {
   return earlier === null || later === null ? null : Math.max(0, later - earlier)
 }

@@ -5,7 +5,10 @@ import { createStartupProjection } from './startup-projection'
 
 export type ReplayObserver = ReturnType<typeof observeReplay>
 
-/** Follows what the runtime program tells of this replay, and of no dictation beside it. */
+/**
+ * Collects the events of the runtime program for this replay, and ignores those of a dictation at the same
+ * time.
+ */
 export function observeReplay(runtime: Pick<RuntimeClient, 'on'>, replayId: string) {
   const startedAt = Date.now()
   const nowMs = () => Date.now() - startedAt
@@ -44,7 +47,7 @@ export function observeReplay(runtime: Pick<RuntimeClient, 'on'>, replayId: stri
   ]
   return {
     startedAt,
-    /** Settles with the speech stream. */
+    /** Resolves when the speech stream has closed. */
     closed,
     seen: () => ({ visible, finalEventCount, lastReady, times: projection.state }),
     stop() {

@@ -12,7 +12,7 @@ import type { RuntimeClient } from '../runtime/client'
 import { computeReplayTimingMetrics, computeReplayVisibleMetrics } from './replay-metrics'
 import { observeReplay, type ReplayObserver } from './replay-observer'
 
-/** The close of the stream may be told after the answer. */
+/** Longest wait for the close event of the speech stream, which may come after the response. */
 const CLOSE_LIMIT_MS = 1_000
 
 export interface ReplayRunServices {
@@ -25,11 +25,14 @@ interface ReplayRunOptions {
   request: ReplayAsrRequest
   filePath: string
   language: string
-  /** The speech session that stands ready; null when there is none, or none is wanted. */
+  /**
+   * Takes the speech session that was opened in advance. Resolves to `null` when there is none, or none is
+   * wanted.
+   */
   claimWarmSession(): Promise<PrewarmedAsrSession | null>
 }
 
-/** Plays the recording once, through a speech session of its own. */
+/** Replays the recording once, in a new speech session. */
 export async function replayOnce(
   services: ReplayRunServices,
   { request, filePath, language, claimWarmSession }: ReplayRunOptions,
@@ -61,7 +64,7 @@ export async function replayOnce(
       metrics: metricsOf(request, observer, { ...played, createSessionMs, warm }),
     }
   } catch (error) {
-    // Nobody else will use the stream that was opened ahead.
+    // Close the speech stream that was opened in advance: nothing else will use it.
     if (warmHandleId !== null) void runtime.warmDropWs(warmHandleId)
     throw error
   }

@@ -57,7 +57,7 @@ beforeEach(() => {
 })
 afterEach(() => void vi.clearAllMocks())
 
-test('of three runs one is refused: it is told, the others go on, and the warm sessions are as before', async () => {
+test('when one of three runs fails, it is reported, the others go on, and warm sessions are kept as before', async () => {
   createAsrSession
     .mockImplementationOnce(async () => SPEECH_SESSION)
     .mockImplementationOnce(async () => {
@@ -76,7 +76,7 @@ test('of three runs one is refused: it is told, the others go on, and the warm s
   expect(mainState.warmSessionManagerRunning).toBe(true)
 })
 
-test('a stream opened ahead is used, or closed when its run comes to nothing', async () => {
+test('a speech stream that was opened in advance is used, or closed if its run fails', async () => {
   createAsrSession.mockRejectedValueOnce(new Error('no network'))
   const { runs } = await replay({ times: 2, useWarm: true })
   expect(program.asked.filter(({ path }) => path === '/warm/drop')).toMatchObject([
@@ -89,7 +89,7 @@ test.each([
   ['recording not found for session-1', { kind: 'note' }, () => {}],
   ['invalid replay request', { times: 21 }, () => {}],
   ['disabled in packaged builds', {}, () => Object.assign(services, { isPackaged: true })],
-])('a replay that is refused ("%s") leaves everything as it was', async (message, request, prepare) => {
+])('a refused replay ("%s") changes nothing', async (message, request, prepare) => {
   prepare()
   await expect(replay(request)).rejects.toThrow(message)
   expect(createAsrSession).not.toHaveBeenCalled()

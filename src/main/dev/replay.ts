@@ -1,4 +1,5 @@
-// Plays a kept recording through the whole speech path again, as often as is asked, and measures how that went.
+// Replays a stored recording through the whole speech recognition, as often as requested, and measures the
+// result.
 import { existsSync } from 'node:fs'
 import { setTimeout as delay } from 'node:timers/promises'
 import { Mutex } from 'async-mutex'
@@ -29,10 +30,10 @@ export interface ReplayServices extends ReplayRunServices {
   >
 }
 
-/** Two at once would take each other's speech sessions. */
+/** Runs replays one after another, since two at once would take each other's speech sessions. */
 const replays = new Mutex()
 
-/** The page that asks hears of each run as soon as it is over. */
+/** Replays a recording, and sends the result of each run to the page as soon as it has ended. */
 export async function replayDebugAsr(
   services: ReplayServices,
   page: Page,
@@ -47,7 +48,10 @@ export async function replayDebugAsr(
   )
 }
 
-/** The back end has one place for a user, which a session that stands ready would take. Afterwards all is as before. */
+/**
+ * Runs `work` without the speech session that is normally kept ready: the back end allows only one session
+ * for each user. Afterwards, sessions are kept ready as before.
+ */
 async function insteadOfWarmSessions<Result>(
   warm: ReplayServices['warm'],
   { useWarm }: ReplayAsrRequest,
@@ -94,7 +98,7 @@ async function replay(
     return warm.claimPrewarmedSession({ ...scope, audioDeviceId, language, asrModel: 'default' })
   }
   const runs: ReplayAsrReply['runs'] = []
-  // Another run would start the runtime program again, which a quit has ended.
+  // Don't go on during a quit: it has ended the runtime program, which another run would start again.
   for (let index = 0; index < times && !isAppQuitting(); index += 1) {
     const run = await replayOnce(services, { request, filePath, language, claimWarmSession }).then(
       result => ({ index, ok: true, error: null, result }),

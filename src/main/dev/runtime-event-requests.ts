@@ -3,7 +3,7 @@ import type { RuntimeClient } from '../runtime/client'
 import { onlyInAutomationMode } from './automation-mode'
 import { withLastSnapshot } from './last-snapshot'
 
-/** Each listener hears these as if the runtime program had told them. */
+/** Requests that simulate events of the runtime program. */
 export function runtimeEventRequests(runtime: Pick<RuntimeClient, 'emit'>) {
   const emit: RuntimeClient['emit'] = (name, payload) => runtime.emit(name, payload)
   return {

@@ -6,12 +6,12 @@ import type { WarmSessionManager } from '../dictation/warm/manager'
 
 type WarmSessionRequest = Parameters<AutomationRequests['devSetWarmSession']>[0]
 
-/** Shows a speech session that stands ready, or why there is none. */
+/** Simulates the state of the speech session that is opened in advance, or an error that prevents it. */
 export async function setWarmSession(
   warm: Pick<WarmSessionManager, 'resetWarmSession'>,
   { warmState, warmPhase, warmExpiresAt, lastWarmError }: WarmSessionRequest,
 ): Promise<void> {
-  // A real one would keep its stream.
+  // Closes the real session, whose stream would stay open otherwise.
   warm.resetWarmSession()
   const phase = warmPhase ?? (warmState === 'ready' ? 'ws-connected' : null)
   const stands = (warmState === 'ready' || warmState === 'stale') && warmExpiresAt
@@ -25,7 +25,7 @@ export async function setWarmSession(
   await broadcastSnapshot()
 }
 
-/** Made for nobody: a dictation refuses it and makes its own. */
+/** A session that belongs to no user, so that a dictation rejects it and opens its own. */
 function fakeWarmSession(expiresAt: number, isServerReady: boolean): PrewarmedAsrSession {
   const now = Date.now()
   return {

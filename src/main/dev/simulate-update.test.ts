@@ -20,7 +20,7 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers())
 
-test('after several simulated updates in a row the real one comes back', async () => {
+test('after several simulated updates in a row, the real state is restored', async () => {
   await simulateUpdateState('force-upgrade')
   expect(state.updateRequired).toBe(true)
   await vi.advanceTimersByTimeAsync(10_000)

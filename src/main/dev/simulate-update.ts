@@ -1,4 +1,4 @@
-// Shows what the pages say of an update, without one.
+// Simulates the states of an update, to see what the pages show.
 import { setTimeout as delay } from 'node:timers/promises'
 import { buildSettings } from '#shared/build-settings'
 import type { SimulatedUpdateKind } from '#shared/dev/requests'
@@ -7,7 +7,10 @@ import { broadcastSnapshot, startBroadcast } from '../base/host'
 import { serviceOrigin } from '../base/service-origin'
 
 const SHOWN_MS = 15_000
-/** Long enough for the pages to see the state leave before it comes back. */
+/**
+ * Pages get the idle state for this time before "up-to-date" or "error", so that they notice when the same
+ * state comes again.
+ */
 const IDLE_MS = 80
 
 const IDLE = updateInfoSchema.parse({})
@@ -37,11 +40,11 @@ const PRESETS: Record<SimulatedUpdateKind, Partial<UpdateInfo>> = {
 
 interface UpdateRecord {
   getState(): UpdateInfo
-  /** The caller broadcasts. */
+  /** Replaces the state without sending it to the pages. */
   replaceState(state: UpdateInfo): void
 }
 
-/** Answers `simulateUpdateState`. Whichever states are simulated one after another, the real one comes back in the end. */
+/** Returns `simulateUpdateState`. A while after the last simulated state, the real one is restored. */
 export function updateSimulation(updater: UpdateRecord): (kind: SimulatedUpdateKind) => Promise<void> {
   let real: UpdateInfo | null = null
   let ending: NodeJS.Timeout | undefined

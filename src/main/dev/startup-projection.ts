@@ -1,4 +1,5 @@
-// What a user would have seen of a start, and when. The rules are those of a dictation, on a record of its own.
+// Records what a user would have seen during the start of a replayed dictation, and when. The rules are those
+// of a real dictation, but the state is separate.
 import type { SessionState } from '#shared/dictation/records'
 import type { WireEvents } from '#shared/runtime/events'
 import {
@@ -7,7 +8,7 @@ import {
   type ProjectedSession,
 } from '../dictation/session-projection'
 
-/** In milliseconds from the beginning; null until it happens. */
+/** Times in milliseconds since the start. `null` until the event happens. */
 export interface StartupTimes {
   wsConnectedAtMs: number | null
   startFrameSentAtMs: number | null
@@ -40,7 +41,7 @@ export function createStartupProjection({ sessionId, nowMs }: { sessionId: strin
   }
 }
 
-/** The back end may say it again: the first time counts. */
+/** Stores the times of the first event that the back end is ready. It may be repeated. */
 export function recordReplayAsrReady(
   state: StartupTimes,
   times: Omit<StartupTimes, 'recordingVisibleAtMs'>,

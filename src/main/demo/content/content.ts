@@ -1,16 +1,19 @@
-/** The samples of one language. Both languages tell the same story, with equally many items of each kind. */
+/**
+ * The samples of demo mode in one language. Both languages tell the same story, with equally many items of
+ * each kind.
+ */
 export interface DemoContent {
-  /** Whose workspace it is; also the first of the contacts. */
+  /** Name of the user in demo mode. It is also the first contact. */
   name: string
   folders: string[]
   notes: [title: string, markdown: string][]
-  /** Groups of phrases, four in each. */
+  /** Names of the phrase groups, which have four phrases each. */
   groups: string[]
   phrases: string[]
-  /** Of the personal dictionary. */
+  /** Terms in the personal dictionary. */
   terms: string[]
   contacts: string[]
-  /** In the order of the actions that made them: see `DEMO_HISTORY_ACTIONS`. */
+  /** Texts of the dictations in the history, in the order of `DEMO_HISTORY_ACTIONS`. */
   history: [spoken: string, written: string][]
   todos: [title: string, notes: string][]
 }

@@ -5,7 +5,7 @@ import { CONTENT_ZH } from './zh'
 
 export type { DemoContent }
 
-/** What the demonstration shows: a small team prepares the launch of a voice workspace. */
+/** The samples of demo mode: a small team prepares the launch of a voice workspace. */
 export const DEMO_WORKSPACE_CONTENT: Record<ResolvedUiLanguage, DemoContent> = {
   zh: CONTENT_ZH,
   en: CONTENT_EN,
