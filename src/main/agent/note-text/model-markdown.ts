@@ -57,8 +57,8 @@ interface Item {
 
 /**
  * Corrects the indentation of lists and adds missing empty lines between blocks. In Markdown, a nested item
- * has to be indented by the width of the marker above it, but models always take two or four blanks. Lines
- * inside code blocks are not changed.
+ * has to be indented by the width of the marker above it, but models always take two or four blanks. Code
+ * blocks move along with their list item and stay as they are otherwise.
  */
 export function straightenMarkdown(text: string): string {
   const items: Item[] = []

@@ -4,7 +4,10 @@ import { ModelDialogue, userMessage } from './model-dialogue'
 import { runToolCalls } from './tool-calls'
 import type { AgentAnswer, AgentSource, AgentTurnCallbacks } from './turn'
 
-/** Most times that the model may be asked in a turn: it could go on calling the same tools forever. */
+/**
+ * Most times that the model is asked without a new message of the user: it could go on calling the same tools
+ * forever.
+ */
 const MAX_ROUNDS = 60
 /**
  * Sent with the last request. The tools stay in the request, since some services refuse earlier tool calls
