@@ -35,7 +35,7 @@ test.each([
   expect('__dev' in buildBridgeApi(fakeHost(environment).host)).toBe(offered),
 )
 
-test('messages that miss their base share one request, and each hands out the newest snapshot', async () => {
+test('updates after a missed snapshot share one request, and each hands its listener the newest snapshot', async () => {
   const { host, emit } = fakeHost()
   host.invoke.mockResolvedValue({ __nuvSnapshotRevision: 4, partialText: 'four', notes: [] })
   const seen: unknown[] = []
@@ -48,7 +48,7 @@ test('messages that miss their base share one request, and each hands out the ne
   expect(host.invoke).toHaveBeenCalledExactlyOnceWith('nuv:get-snapshot', [])
 })
 
-test('a saved note text is answered with the whole snapshot, or as sent to pages that decode themselves', async () => {
+test('saving a note text returns the decoded snapshot, and its transport variant the message as it was sent', async () => {
   const { host } = fakeHost()
   const change = envelope(1, null, 'saved')
   host.invoke.mockResolvedValue(change)
@@ -58,7 +58,7 @@ test('a saved note text is answered with the whole snapshot, or as sent to pages
   expect(await api.updateNoteTextTransport(request)).toBe(change)
 })
 
-test('a message without a usable baseline reaches no listener', async () => {
+test('an update is dropped when the snapshot that it builds on can’t be fetched', async () => {
   const { host, emit } = fakeHost()
   host.invoke.mockRejectedValueOnce(new Error('gone'))
   const listener = vi.fn()

@@ -43,7 +43,10 @@ export function buildBridgeApi(host: BridgeHost): BridgeApi {
   }
 }
 
-/** A page that keeps no drafts has saved them all. */
+/**
+ * Lets the main process ask the page to save its drafts. A page that has registered no listener has no
+ * drafts, so the answer is at once that all are saved.
+ */
 function buildDraftSavingApi(host: BridgeHost): DraftSavingApi {
   let saveDrafts: Parameters<DraftSavingApi['onSaveDrafts']>[0] | null = null
   const notifyDraftsSaved = (areAllSaved = true) => host.send(DRAFTS_SAVED, [areAllSaved])

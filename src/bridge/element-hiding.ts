@@ -1,8 +1,11 @@
-// Runs in each frame of an outside site, and hides what the user's filter lists name there.
+// Runs in each frame of an outside site and hides the elements that the user's filter lists name.
 import { DOMMonitor } from '@ghostery/adblocker-content'
 import type { PageFeatures } from '#shared/dealer/page-features'
 
-/** Answers the style sheet that hides; null once nothing is to be hidden any more. Without features the one for the site. */
+/**
+ * Asks the application for a style sheet that hides elements: those with these features, or with `null` those
+ * that the filters name for the whole site. Resolves to `null` once blocking has been turned off.
+ */
 declare function askShell(features: PageFeatures | null): Promise<string | null>
 
 async function hide(features: PageFeatures | null): Promise<void> {

@@ -1,4 +1,5 @@
-// Runs before the page does and gives it its only road to the process behind it.
+// Runs before the page's own scripts and gives the page the global `nuv`, its only way to reach the main
+// process.
 import { buildBridgeApi } from './bridge-api'
 
 __desktopBridge.publish('nuv', buildBridgeApi(__desktopBridge))

@@ -1,5 +1,6 @@
 /// <reference types="vite/client" />
-// Runs in the window of the safety check, before its page, and hands the page's answer to the process behind it.
+// Runs in the window with the reCAPTCHA check, before the page's own scripts, and forwards the result that the page
+// posts to the main process.
 
 import { RECAPTCHA_SOURCE } from '#shared/account/recaptcha'
 import { buildSettings } from '#shared/build-settings'
@@ -12,7 +13,8 @@ window.addEventListener('message', ({ origin, data }) => {
   }
 })
 
-// The window has the icon of its page, or that of the browser where the page has none.
+// A window shows the icon of its page, or Chromium's icon when the page has none. So give this page the
+// application's icon.
 window.addEventListener('DOMContentLoaded', () => {
   const link = document.createElement('link')
   link.rel = 'icon'

@@ -1,39 +1,47 @@
-// What differs from one build of this application to another: a build takes other values from a JSON record in
-// the environment variable NUV_BUILD_SETTINGS.
+// Settings that differ between builds of this application. A build replaces these defaults with values from a
+// JSON record in the environment variable NUV_BUILD_SETTINGS.
 import { PUBLISHED_MODELS } from './speech-models/published'
 
 const defaults = {
-  /** The application's own, as `package.json` has it. */
+  /** Version of the application. The build takes it from `package.json`. */
   version: '0.0.0',
 
-  /** Accounts, speech and polishing. */
+  /** Address of the back end: accounts, speech and polishing. */
   apiOrigin: 'http://127.0.0.1:18080',
-  /** The product's web site: terms, privacy, releases and changelog. Without it nothing leads there. */
+  /**
+   * The product's web site: terms, privacy, releases and changelog. When empty, the About tab has no links to
+   * it.
+   */
   webOrigin: 'http://127.0.0.1:18080',
   updateOrigin: 'http://127.0.0.1:18080',
   /**
-   * The maker's Ed25519 key, as Base64 of its DER form: only packages that it signed are installed. Without it a
-   * newer version is only named to the user.
+   * Public Ed25519 key of the maker, as Base64 of its DER form: only updates signed with it are installed.
+   * Without a key the application only tells the user that there is a newer version.
    */
   updateKey: '',
-  /** Speech models, and the address before their names. */
+  /** Speech models that can be downloaded, and below the URL that comes before their file names. */
   speechModels: PUBLISHED_MODELS,
   speechModelAddress: 'https://github.com/k2-fsa/sherpa-onnx/releases/download/asr-models/',
-  /** Where the page of the safety check lives. Its provider wants a secure address, which a local host has not. */
+  /**
+   * Origin of the page with the reCAPTCHA check. reCAPTCHA requires HTTPS, which a local back end doesn't
+   * offer.
+   */
   recaptchaOrigin: 'https://account.nuvra.example',
-  /** Who answers for the origin above when no host does; empty when it is reached like any other. */
+  /**
+   * Server that answers requests to `recaptchaOrigin` in its place; empty when that origin has a real host.
+   */
   recaptchaBackend: 'http://127.0.0.1:18080',
 
-  /** Where users get the phone application; empty where there is none. */
+  /** Where users download the phone application; empty when there is none. */
   iphoneAppUrl: '',
 
   exampleEmail: 'name@example.com',
   /**
-   * Named to users who wait for the mail with their reset link. Empty where the service sends no mails and opens their
-   * links in the browser by itself, as the local back end does.
+   * Host of password reset links, shown to users who wait for the mail with their link. Empty when the
+   * service sends no mails and opens these links in the browser by itself, as the local back end does.
    */
   resetLinkHost: '',
-  /** Without it nobody is asked to write. */
+  /** Address for feedback by mail. When empty, the About tab doesn't offer any. */
   supportEmail: 'support@nuvra.example',
   makerName: 'Zorvik',
   makerHost: 'zorvik.example',
@@ -42,7 +50,7 @@ const defaults = {
 export type BuildSettings = typeof defaults
 
 declare global {
-  /** Replaced by the build. */
+  /** Set by the build. */
   var NUV_BUILD_SETTINGS: Partial<BuildSettings> | undefined
 }
 

@@ -1,6 +1,6 @@
-// What a page can ask of the process behind it. A request has one name, by which pages call it and a feature answers it;
-// all methods follow from the table of channels and their contract. What begins with "dev" makes the API of the developer
-// tools and goes without that word there.
+// The methods by which pages talk to the main process. They follow from the table of channels and its
+// contract: a request's method has the name of the request, and `on…` subscribes to an event. Requests and
+// events that begin with "dev" form a separate API for developer tools, without that prefix.
 
 import type { PageTransport } from './ipc/bridge-host'
 import { BLOCKING_CHANNELS, EVENT_CHANNELS, MESSAGE_CHANNELS, REQUEST_CHANNELS } from './ipc/channels'
@@ -11,7 +11,7 @@ import type { OwnSearchProvider } from './settings/vocabulary'
 import type { SnapshotMessage } from './snapshot/decoder'
 import type { AppSnapshot, CapsuleWindowSnapshot } from './snapshot/records'
 
-/** Methods that take one value and send a record, or the other way round. */
+/** Turns the argument of a method into the payload that it sends, where the two differ. */
 const PAYLOADS = {
   agentSearchTest: (provider: OwnSearchProvider) => ({ provider }),
   agentLoadConversation: (id: string) => ({ id }),
@@ -21,7 +21,10 @@ const PAYLOADS = {
   phrasesImportSystem: (groupId?: string | null) => groupId ?? null,
 }
 
-/** No page uses these: one belongs to the reCAPTCHA page, the others have successors. */
+/**
+ * Channels for which pages get no method: `recaptchaResult` belongs to the reCAPTCHA window, and the other
+ * two have been replaced by newer ones.
+ */
 const UNUSED_KEYS = ['recaptchaResult', 'softDeleteHistory', 'startNativeCapsuleDrag'] as const
 
 type UnusedKey = (typeof UNUSED_KEYS)[number]
@@ -45,7 +48,10 @@ type Requests<Key extends keyof RequestContract> = {
   ) => Promise<ReturnType<RequestContract[K]>>
 }
 
-/** Snapshots travel as messages, which `SnapshotEnvelopeReceiver` makes whole again. */
+/**
+ * Type of an answer on its way to the page: a snapshot in it is encoded as a message, which
+ * `SnapshotEnvelopeReceiver` turns back into a whole snapshot.
+ */
 type Sent<Answer> = Answer extends AppSnapshot | PhrasesSnapshot
   ? SnapshotMessage<Answer>
   : Answer extends { snapshot: infer Carried extends AppSnapshot | PhrasesSnapshot }
@@ -58,7 +64,8 @@ type SentAnswers<Api> = {
     : Api[Name]
 }
 
-// Callers chain on the messages of a drag as if they were requests.
+// Methods that begin with "dealer" return a resolved promise, since their callers chain on it as on that of a
+// request.
 type Messages<Key extends keyof PageMessages> = {
   [K in Key as MethodName<K>]: (
     ...args: MethodArguments<K, Parameters<PageMessages[K]>>
@@ -71,7 +78,9 @@ type BlockingCalls = {
   ) => Promise<void>
 }
 
-/** Each call registers anew, and gives back the function that ends just that registration. */
+/**
+ * Each call registers the listener once more, and returns the function that removes only this registration.
+ */
 type Subscriptions<Key extends keyof PageEvents> = {
   [K in Key as MethodName<K>]: (listener: (payload: PageEvents[K]) => void) => () => void
 }
@@ -81,13 +90,16 @@ type PageMethods = Messages<Exclude<keyof PageMessages, UnusedKey>> &
   BlockingCalls &
   Subscriptions<Exclude<keyof PageEvents, DeveloperKey>>
 
-/** Every method, with snapshots as they were sent. */
+/** All methods for pages. Snapshots in their answers and events are still encoded. */
 export type PlainDesktopApi = SentAnswers<PageRequests> & PageMethods
 
 export type DesktopDevApi = Requests<Extract<keyof RequestContract, DeveloperKey>> &
   Subscriptions<Extract<keyof PageEvents, DeveloperKey>>
 
-/** Of long lists the first items come at once. Who follows the snapshots hears of the rest as it arrives. */
+/**
+ * The methods of the bridge that decode snapshots. Of long lists a snapshot may have only the first items:
+ * listeners are called again as the rest arrives.
+ */
 interface WholeSnapshots {
   getSnapshot(): Promise<AppSnapshot>
   getCapsuleSnapshot(): Promise<CapsuleWindowSnapshot>
@@ -96,7 +108,9 @@ interface WholeSnapshots {
   onCapsuleSnapshot(listener: (snapshot: CapsuleWindowSnapshot) => void): () => void
 }
 
-/** What pages work with: every snapshot is whole and never older than one handed out before. */
+/**
+ * The API for page code. All its snapshots are decoded, and none is older than one that the page got before.
+ */
 export interface DesktopApi
   extends Omit<
       PageRequests & PageMethods,
@@ -108,7 +122,7 @@ export interface DesktopApi
   onPhrasesChanged(listener: (snapshot: PhrasesSnapshot) => void): () => void
 }
 
-/** The snapshot traffic as it was sent, for a page that decodes it itself. */
+/** The same methods as in `WholeSnapshots`, for pages that decode the snapshots themselves. */
 export interface SnapshotTransportApi {
   getSnapshotTransport: PlainDesktopApi['getSnapshot']
   getCapsuleSnapshotTransport: PlainDesktopApi['getCapsuleSnapshot']
@@ -117,13 +131,16 @@ export interface SnapshotTransportApi {
   onCapsuleSnapshotTransport: PlainDesktopApi['onCapsuleSnapshot']
 }
 
-/** The record that pages find under `nuv`. Other answers than those of `WholeSnapshots` it hands on as they were sent. */
+/**
+ * The API that the bridge script gives a page as `nuv`. Only the methods of `WholeSnapshots` decode
+ * snapshots; all others return them as they were sent.
+ */
 export interface BridgeApi
   extends Omit<PlainDesktopApi, keyof WholeSnapshots>,
     WholeSnapshots,
     SnapshotTransportApi,
     DraftSavingApi {
-  /** Only while developing. */
+  /** Methods for developer tools; missing in production. */
   __dev?: DesktopDevApi
 }
 

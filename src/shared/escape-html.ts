@@ -6,5 +6,5 @@ const ENTITIES: Record<string, string> = {
   "'": '&#39;',
 }
 
-/** For a text between tags, or in an attribute with quotes. */
+/** Escapes a text for use between tags, or in an attribute with quotes. */
 export const escapeHtml = (text: string) => text.replace(/[&<>"']/g, sign => ENTITIES[sign]!)

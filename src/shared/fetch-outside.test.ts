@@ -7,7 +7,7 @@ import { fetchOutside } from './fetch-outside'
 
 afterEach(() => vi.unstubAllEnvs())
 
-test('a service is reached by the system’s proxy, and one on this computer without', async () => {
+test('a remote service is reached through the system’s proxy, and one on this computer directly', async () => {
   const service = createServer((_request, response) => response.end('Hello'))
   await once(service.listen(0, '127.0.0.1'), 'listening')
   const { port } = service.address() as AddressInfo

@@ -1,6 +1,6 @@
 import type { Dispatcher } from 'undici'
 
-/** Addresses of proxies, by the scheme of what is fetched through them. */
+/** Addresses of HTTP proxies, by the scheme of the requests that go through them. */
 export interface Proxies {
   http?: string
   https?: string
@@ -8,10 +8,13 @@ export interface Proxies {
 
 const THIS_COMPUTER = ['localhost', '127.0.0.1', '[::1]']
 
-/** The latest dispatcher: it keeps connections open for the next request. */
+/** The proxy dispatcher that was used last. It keeps connections open for the next request. */
 let latest: { key: string; dispatcher: Dispatcher } | undefined
 
-/** Node's `fetch` ignores the proxies of the environment, and some networks have no other way out. */
+/**
+ * Like `fetch`, but through the proxies that the environment variables name: Node's own `fetch` ignores them,
+ * and some networks have no other way to the internet.
+ */
 export const fetchOutside: typeof fetch = (address, request) =>
   fetchThrough(environmentProxies(), address, request)
 
@@ -36,6 +39,6 @@ export function environmentProxies(): Proxies {
 
 function proxyFor(scheme: 'http' | 'https'): string | undefined {
   const address = process.env[`${scheme}_proxy`] || process.env[`${scheme.toUpperCase()}_PROXY`]
-  // Many write the address without "http://".
+  // Many users write the address of a proxy without "http://".
   return address && !address.includes('://') ? `http://${address}` : address
 }

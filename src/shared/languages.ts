@@ -1,4 +1,5 @@
-// Codes are stored in the settings and sent to the service as they stand; the order is the order on screen.
+// The codes are stored in the settings and sent to the back end as they are. Lists on the screen have this
+// order.
 
 export const SPEECH_LANGUAGES = [
   { code: 'auto', label: '自动检测' },

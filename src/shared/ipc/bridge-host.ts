@@ -1,19 +1,19 @@
-// What the desktop shell gives a bridge script: its only road to the process behind the page. The script runs
-// before the page, in a world of its own, and finds this under `__desktopBridge`.
+// What the desktop shell offers a bridge script under `__desktopBridge`: its only way to reach the main
+// process. A bridge script runs before the page's own scripts, in an isolated JavaScript world.
 
 export interface PageTransport {
-  /** Rejects with the handler's error, and when nothing answers the channel. */
+  /** Rejects with the error of the channel's handler, or when the channel has no handler. */
   invoke(channel: string, args: unknown[]): Promise<unknown>
   send(channel: string, args: unknown[]): void
-  /** Holds the page until the process has answered. */
+  /** Blocks the page until the main process has answered. */
   sendSync(channel: string, args: unknown[]): unknown
-  /** Gives back the function that ends the subscription. */
+  /** Returns the function that ends the subscription. */
   on(channel: string, listener: (payload: unknown) => void): () => void
 }
 
 export interface BridgeHost extends PageTransport {
   environment: { mode: string; NUV_PROD_PRELOAD?: string }
-  /** Makes a record of functions a global of the page; records in it are published too. */
+  /** Gives the page a global variable `name` with the functions of `api`, also those in nested records. */
   publish(name: string, api: object): void
 }
 

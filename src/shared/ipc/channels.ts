@@ -1,11 +1,13 @@
-// The one table of what pages and the process behind them say to each other, free of the validator.
-// The keys are the names to use: a page asks by them, and a feature answers by them. Those of the channels only have to differ.
+// Channels between pages and their main process, which for the panes of the parallel search is the helper
+// process. The keys are the names in code: pages call a request by its key, and features handle it under the
+// same key. The channel names only have to be unique. Importing this table doesn't load the validation
+// library.
 
 import type { BlockingMessages, PageEvents, PageMessages, RequestContract } from './contract'
 
 type Channels<Contract> = Record<keyof Contract, `nuv:${string}`>
 
-/** A page asks, one handler answers. */
+/** Requests of pages. Each has one handler, whose answer the page gets. */
 export const REQUEST_CHANNELS = {
   getSnapshot: 'nuv:get-snapshot',
   getCapsuleSnapshot: 'nuv:get-capsule-snapshot',
@@ -242,7 +244,7 @@ export const REQUEST_CHANNELS = {
   devClearState: 'nuv:__dev:clear-state',
 } as const satisfies Channels<RequestContract>
 
-/** A page tells, nothing comes back. */
+/** One-way messages from a page, without an answer. */
 export const MESSAGE_CHANNELS = {
   reportCapsuleFirstFrame: 'nuv:report-capsule-first-frame',
   reportCapsuleTransitionEnd: 'nuv:report-capsule-transition-end',
@@ -265,7 +267,7 @@ export const BLOCKING_CHANNELS = {
   startNativeCapsuleDragSync: 'nuv:start-native-capsule-drag-sync',
 } as const satisfies Channels<BlockingMessages>
 
-/** The process tells its pages. */
+/** Events that the main process sends to its pages. */
 export const EVENT_CHANNELS = {
   snapshot: 'nuv:snapshot',
   capsuleSnapshot: 'nuv:capsule-snapshot',

@@ -1,4 +1,5 @@
-// Who may say what to whom: pages, the bridge and the handlers are written against these types alone.
+// The types of all requests, messages and events between pages and the main process. Pages, the bridge and
+// the handlers share nothing else.
 
 import type { AccountRequests } from '../account/requests'
 import type { AgentRequests } from '../agent/requests'
@@ -19,7 +20,7 @@ import type { UpdateRequests } from '../updates/requests'
 
 export type { BlockingMessages, PageEvents, PageMessages } from './messages'
 
-/** What a page sends for each request, and what the process behind it answers. */
+/** All requests: the parameters are what a page sends, the result is what the main process answers. */
 export interface RequestContract
   extends SessionRequests,
     SettingsRequests,

@@ -1,11 +1,15 @@
-// What a page has not saved yet is lost with it, so the process behind it asks before it quits, or changes the same
-// things itself. Only the bridge and `main/app` know these names: they are no part of the channel table.
+// Channels by which the main process asks a page to save its drafts: before the application quits, since
+// unsaved drafts would be lost with the page, and before the main process changes the same data. Only the
+// bridge and `main/app` use these names, so they aren't in the channel table.
 export const SAVE_DRAFTS = 'nuv:__save-drafts'
 export const DRAFTS_SAVED = 'nuv:__drafts-saved'
 
 export interface DraftSavingApi {
-  /** The listener saves everything that is still a draft, then calls `notifyDraftsSaved`. */
+  /**
+   * Called when the main process wants all drafts saved. The listener saves them, then calls
+   * `notifyDraftsSaved`.
+   */
   onSaveDrafts(listener: (isPageEnding: boolean) => void): () => void
-  /** False when something could not be saved. */
+  /** `areAllSaved` is false when a draft could not be saved. */
   notifyDraftsSaved(areAllSaved?: boolean): void
 }

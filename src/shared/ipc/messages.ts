@@ -1,4 +1,4 @@
-// What travels one way: notifications of the pages, and events of the process behind them.
+// One-way traffic: messages from pages, and events from the main process.
 
 import type { HomeAgentConversationRecord } from '../agent/records'
 import type { CapsuleDragRequest, CapsuleMotionReport } from '../capsule/requests'
@@ -18,7 +18,7 @@ import type { AgentWindowSnapshot, AppSnapshot, CapsuleWindowSnapshot } from '..
 
 export interface PageMessages {
   notifyRecordingSoundPlayed(message: { requestId: string }): void
-  /** Of the main window's page: false while it shows another view. */
+  /** Sent by the main window's page: true when it shows the notes, false when it shows another view. */
   notesShown(areShown: boolean): void
   reportCapsuleFirstFrame(report: CapsuleMotionReport): void
   reportCapsuleTransitionEnd(
@@ -41,18 +41,18 @@ export interface PageMessages {
   recaptchaResult(message: unknown): void
 }
 
-/** The page stands still until the process has answered. */
+/** Messages that block the page until the main process has answered. */
 export interface BlockingMessages {
   startNativeCapsuleDragSync(request: CapsuleDragRequest): void
 }
 
 interface VoiceEditText {
   sessionId: string
-  /** All of the text so far. */
+  /** The whole text so far, not only its newest part. */
   text: string
 }
 
-/** Payloads by event; `undefined` for events that only tell that something happened. */
+/** The payload of each event; `undefined` for events that have none. */
 export interface PageEvents {
   snapshot: SnapshotMessage<AppSnapshot>
   capsuleSnapshot: SnapshotMessage<CapsuleWindowSnapshot>
@@ -60,12 +60,14 @@ export interface PageEvents {
   eagerTheme: ThemePreference | undefined
   toast: string
   menuCommand: string
-  /** The code that ended the signed-in state. */
+  /** The back end's error code that signed the user out, such as "device_revoked". */
   forcedLogout: string
   openNote: string
   capsuleWillHide: undefined
   playRecordingSound: { kind: 'start' | 'end'; requestId: string }
-  /** Either a whole combination, or one native key going down or up. */
+  /**
+   * Either a key combination (`accelerator`), or a single key (`key`) that was pressed or released (`phase`).
+   */
   hotkeyRecorded: { accelerator?: string; key?: string; phase?: string }
 
   correctTextPartial: { text: string }
@@ -81,7 +83,10 @@ export interface PageEvents {
   agentConversationChanged: {
     conversationId: string
     record: HomeAgentConversationRecord
-    /** So many items in front of those of the record are as they were: a long conversation takes a while to send. */
+    /**
+     * Number of items at the start of the conversation that haven't changed. `record` leaves them out, since
+     * sending a long conversation takes time.
+     */
     unchanged?: number
   }
   agentStreamDelta: {
@@ -89,14 +94,17 @@ export interface PageEvents {
     itemId: string
     delta: string
     kind?: 'reasoning'
-    /** The delta is the whole text so far, for pages that came in the middle: it takes the place of what they have. */
+    /**
+     * `delta` is the whole text so far and replaces the text that the page has. Sent for pages that open in
+     * the middle of an answer.
+     */
     reset?: true
   }
   agentError: {
     conversationId: string
     code: string
     message: string
-    /** In milliseconds: before, another try is in vain. */
+    /** Time in milliseconds since 1970. Retries before it would fail. */
     retryAt?: number
   }
   agentWindowSnapshot: AgentWindowSnapshot

@@ -12,19 +12,19 @@ import type { SnapshotEnvelope, SnapshotListChange, SnapshotTransportItem } from
 
 export type SnapshotMessage<S extends Snapshot> = (S & Partial<SnapshotRevisionStamp>) | SnapshotEnvelope
 
-/** Turns messages back into whole snapshots. What did not change stays the same object. */
+/** Turns messages back into whole snapshots. List items that haven't changed stay the same objects. */
 export class SnapshotEnvelopeDecoder<S extends Snapshot> {
   private value: S | undefined
-  /** 0 while nothing is held, and for a snapshot that came without one. */
+  /** Revision of the held snapshot; 0 when there is none yet or when it came without a revision. */
   revision = 0
-  /** The lists of which items are still to come. */
+  /** Names of the lists whose remaining items are still to come. */
   incomplete: readonly string[] = []
 
   get current(): S | undefined {
     return this.value
   }
 
-  /** Gives nothing for an envelope that builds on a snapshot that is not held. */
+  /** Returns `undefined` for an envelope that builds on another snapshot than the one held here. */
   decode(message: SnapshotMessage<S>): S | undefined {
     return '__nuvSnapshot' in message ? this.decodeEnvelope(message) : this.decodeSnapshot(message)
   }
@@ -44,7 +44,8 @@ export class SnapshotEnvelopeDecoder<S extends Snapshot> {
     if (this.value && revision <= this.revision) return this.value
     if (baseRevision !== null && baseRevision !== this.revision) return undefined
     this.incomplete = envelope.incomplete ?? []
-    // Of the held snapshot only lists stay: `state` has every other member, and one that it lacks is gone.
+    // Only lists are taken over from the held snapshot: `state` has all other members, and a member that it
+    // lacks is gone.
     return this.hold(revision, state, (held, name) => {
       const next = datasets[name]
       if (!next) return held
@@ -74,7 +75,10 @@ export class SnapshotEnvelopeDecoder<S extends Snapshot> {
   }
 }
 
-/** The list to hold when `next` arrives whole: `held` itself when nothing changed. */
+/**
+ * The list to hold when `next` arrives whole. Unchanged items stay the same objects; when nothing has
+ * changed, the result is `held` itself.
+ */
 export function mergeListPreservingIdentity<Item extends SnapshotTransportItem>(
   held: Item[],
   next: Item[],

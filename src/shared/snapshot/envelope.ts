@@ -1,4 +1,5 @@
-// A snapshot travels whole but for its long lists: of those, a page gets only what changed.
+// Encodes snapshots for pages. A snapshot is sent whole, except for its lists: a page gets only their
+// changes.
 
 import type { PhrasesSnapshot } from '../phrases/records'
 import { changeOfLongText } from '../text/text-change'
@@ -29,34 +30,37 @@ export function snapshotItemKey(item: SnapshotTransportItem): string {
 // One count for all snapshots of the process, so that a newer one always has the higher revision.
 let latestRevision = 0
 
-/** Marks the snapshot object itself. */
+/** Writes the next revision into the given snapshot object itself. */
 export function stampSnapshotRevision<S extends Snapshot>(snapshot: S): S & SnapshotRevisionStamp {
   latestRevision += 1
   return Object.assign(snapshot, { __nuvSnapshotRevision: latestRevision })
 }
 
 /**
- * How much of a list's new items goes into one envelope, in characters. The rest waits until the page asks for it, so
- * that neither the process nor what the user does next is held up by thousands of texts.
+ * How many characters of new items one envelope may carry for each list: `unasked` when the main process
+ * sends it by itself, `asked` when the page has requested it. The page requests the remaining items later, so
+ * that thousands of texts hold up neither the main process nor the user's next action.
  */
 export const PORTION = { unasked: 10_000, asked: 100_000 }
-/** A page that missed more envelopes than this gets its lists anew. */
+/** Number of envelopes whose lists are remembered. A page that missed more than that gets its lists anew. */
 const REMEMBERED = 20
 
 export interface EncodeOptions {
-  /** The revision that the page says it has: 0 when it has none. Without it, the last one that was encoded. */
+  /**
+   * Revision of the snapshot that the page holds, 0 for none. By default the revision that was encoded last.
+   */
   held?: number
   portion?: number
 }
 
 /**
- * Encodes the snapshots that one page gets on one channel. It keeps what was sent without copying it: a snapshot and
- * its lists must never change after they were encoded.
+ * Encodes the snapshots for one page and channel. To find changes later, it keeps the lists without copying
+ * them: a snapshot and its lists must never change after they were encoded.
  */
 export class SnapshotEnvelopeEncoder {
-  /** The lists that a page holds with each of the last revisions. */
+  /** The lists of the snapshots that were sent last, by revision. */
   private readonly sent = new Map<number, SnapshotLists>()
-  /** For a snapshot that the page was sent already. */
+  /** An envelope without changes, for a snapshot that isn't newer than the last one sent. */
   private repetition: SnapshotEnvelope | null = null
 
   encode(
@@ -114,9 +118,12 @@ function encodeLists(held: SnapshotLists, wanted: SnapshotLists, portion: number
   return { lists, datasets, incomplete }
 }
 
-/** The wanted list, but for new items that have to wait, and how it comes out of the one that is held. */
+/**
+ * Compares the lists. Returns the new list as the page will have it (new items beyond `portion` have to
+ * wait), and the change that turns the held list into it.
+ */
 function changeList(held: SnapshotTransportItem[], wanted: SnapshotTransportItem[], portion: number) {
-  // Hardly ever has more than one item changed. What is the same on both sides of it is not looked at.
+  // Usually only one item has changed. The unchanged items before and after it aren't compared one by one.
   const { start, end } = sharedEnds(held, wanted)
   const heldEnd = held.length - end
   const places = new Map<string, number>()
@@ -166,6 +173,9 @@ function sharedEnds(first: unknown[], second: unknown[]) {
   return { start, end }
 }
 
-/** From the item behind it on, all stand in their old order; -1 when that holds for the whole list. */
+/**
+ * Index of the last item that used to stand behind its present successor. All items after it are in their old
+ * order; -1 when the whole list is.
+ */
 const lastMoved = (places: number[]) =>
   places.findLastIndex((place, index) => index + 1 < places.length && place > places[index + 1]!)

@@ -2,15 +2,16 @@ import { SnapshotEnvelopeDecoder, type SnapshotMessage } from './decoder'
 import type { Snapshot, SnapshotListName } from './envelope'
 
 export interface SnapshotSource<S extends Snapshot> {
-  /** A snapshot for a page that holds this revision; without one it stands alone. */
+  /** Requests a snapshot as changes to revision `held`, or a complete one without `held`. */
   readBaseline(held?: number): Promise<SnapshotMessage<S>>
-  /** Asks for another message, which builds on the last one. */
+  /** Requests the next message, which builds on the last one and brings more items of long lists. */
   readOn(held: number): Promise<SnapshotMessage<S>>
 }
 
 /**
- * Takes in all messages and answers of a page that carry a snapshot, so that nobody gets one that is older than
- * another that was handed out before. What is missing it asks for: a message, or the rest of a long list.
+ * Decodes all messages and answers of a page that carry a snapshot, so that no part of the page gets an older
+ * snapshot than another part has already. Requests what is missing: a lost message, or the rest of a long
+ * list.
  */
 export class SnapshotEnvelopeReceiver<S extends Snapshot> {
   private readonly decoder = new SnapshotEnvelopeDecoder<S>()
@@ -24,7 +25,7 @@ export class SnapshotEnvelopeReceiver<S extends Snapshot> {
     return this.decoder.current
   }
 
-  /** Whether all items of the list are here. */
+  /** Whether all items of the list have arrived. */
   hasWhole(list: SnapshotListName): boolean {
     return !this.decoder.incomplete.includes(list)
   }
@@ -35,7 +36,10 @@ export class SnapshotEnvelopeReceiver<S extends Snapshot> {
     return snapshot
   }
 
-  /** Hand on `current` afterwards, not the result: a newer message may have come in the meantime. */
+  /**
+   * Decodes a message; when it builds on a missed one, only after requesting that. Callers should use
+   * `current` afterwards, not the result: a newer message may have arrived in the meantime.
+   */
   async receive(message: SnapshotMessage<S>): Promise<S> {
     for (;;) {
       const snapshot = this.accept(message)
@@ -56,7 +60,7 @@ export class SnapshotEnvelopeReceiver<S extends Snapshot> {
     return this.newest(await this.readBaseline())
   }
 
-  /** The listener hears of every message, and of what was asked for to complete one. */
+  /** Calls the listener after each message, and after each answer that brings more items of a long list. */
   follow(
     subscribe: (listener: (message: SnapshotMessage<S>) => void) => () => void,
     listener: (snapshot: S) => void,
@@ -80,7 +84,8 @@ export class SnapshotEnvelopeReceiver<S extends Snapshot> {
   private async recover(): Promise<void> {
     const held = this.decoder.revision
     const isUsable = this.accept(await this.readBaseline())
-    // An answer that was on its way may have brought the page further: then that is what to build on.
+    // Another message may have brought a newer snapshot meanwhile. Then the waiting messages are tried on
+    // that one.
     if (!isUsable && this.decoder.revision === held) throw new Error('Snapshot baseline unavailable')
   }
 
@@ -91,14 +96,14 @@ export class SnapshotEnvelopeReceiver<S extends Snapshot> {
         for (const tell of this.listeners) tell()
       }
     } catch {
-      // The next message says again that there is more.
+      // The next message names the incomplete lists again, and the rest is requested once more.
     } finally {
       this.completion = undefined
     }
   }
 }
 
-/** The same methods, with whole snapshots in what they answer. */
+/** Wraps all methods of `api` so that snapshots in their answers are decoded. */
 export function withWholeSnapshots<S extends Snapshot>(
   api: object,
   receiver: SnapshotEnvelopeReceiver<S>,

@@ -13,7 +13,7 @@ const required = {
   lastResult: null,
 }
 
-test('a snapshot of only its required members is completed down to the nested records', () => {
+test('missing members of a snapshot get their defaults, also in nested records', () => {
   expect(appSnapshotSchema.parse(required)).toMatchObject({
     demoMode: { active: false, locale: null, revision: 0 },
     uiLocale: { systemLocale: 'en', resolved: 'en' },
@@ -31,5 +31,5 @@ test('a snapshot of only its required members is completed down to the nested re
   expect(appSnapshotSchema.safeParse({ ...required, trashCounts: { notes: -1 } }).success).toBe(false)
 })
 
-test('the agent window knows one persona, whatever it is told', () =>
+test('an unknown persona of the agent window becomes the bear', () =>
   expect(agentWindowSnapshotSchema.parse({ persona: 'fox' }).persona).toBe('bear'))

@@ -60,11 +60,17 @@ export type DesktopQuestion = z.infer<typeof desktopQuestionSchema>
 export const permissionReportSchema = z.object({
   microphone: permissionStateSchema.default('unknown'),
   accessibility: permissionStateSchema.default('unknown'),
-  /** The desktop asks its user before a program hears keys and types in other applications: `requestAccessibility` has it ask. */
+  /**
+   * The desktop asks its user before a program may notice keys and type in other applications.
+   * `requestAccessibility` makes the desktop ask.
+   */
   isAskedByDesktop: z.boolean().optional(),
-  /** What it shows them then. */
+  /** The questions that such a desktop asks, in its order. */
   questions: z.array(desktopQuestionSchema).optional(),
-  /** The desktop tells us which keys were pressed, but not what is typed with them. */
+  /**
+   * The desktop reports hotkeys, but not other typing. So Shift looks as if it were pressed alone at each
+   * capital letter.
+   */
   hidesTyping: z.boolean().optional(),
   /** The user's input methods consume these hotkeys before Nuvra gets them. */
   hotkeysOfInputMethods: z.array(z.string()).optional(),
@@ -95,7 +101,10 @@ export const appSnapshotSchema = z.object({
   activeSession: dictationSessionSchema.nullable(),
   target: insertTargetStateSchema.nullable(),
   lastResult: transcriptionResultSchema.nullable(),
-  /** What the running dictation shows: recognised text, then the polished text as it streams in. */
+  /**
+   * The text of the running dictation for the user to see: first the recognised words, then the polished text
+   * as it arrives.
+   */
   partialText: z.string().nullable().default(null),
   partialRawText: z.string().nullable().default(null),
   update: updateInfoSchema.prefault({}),
@@ -103,7 +112,7 @@ export const appSnapshotSchema = z.object({
   /** Pinned first, then newest change first. */
   notes: z.array(noteEntrySchema).default([]),
   folders: z.array(folderEntrySchema).default([]),
-  // Sent empty: the trash has requests of its own.
+  // Always empty: pages request the items in the trash when they show it.
   deletedNotes: z.array(noteEntrySchema).default([]),
   deletedHistory: z.array(historyEntrySchema).default([]),
   trashCounts: z.object({ notes: trashCountSchema, history: trashCountSchema }).prefault({}),
@@ -115,7 +124,10 @@ export const appSnapshotSchema = z.object({
   retryablePolish: retryablePolishSchema.nullable().default(null),
   warmSession: warmSessionSnapshotSchema.prefault({}),
   phoneMic: phoneMicStateSchema.prefault({}),
-  /** Null where the service understands all languages, and before it is known. */
+  /**
+   * `null` before the back end has reported its speech models, and when it understands all languages without
+   * any.
+   */
   speechModels: speechModelsSchema.nullable().default(null),
 })
 export type AppSnapshot = z.infer<typeof appSnapshotSchema>
@@ -124,7 +136,7 @@ export const capsuleWindowSnapshotSchema = z.object({
   uiLocale: uiLocaleStateSchema.prefault({}),
   notes: z.array(noteEntrySchema).default([]),
   capsule: capsuleStateSchema.prefault({}),
-  /** Hidden, with the window kept loaded out of sight. */
+  /** The capsule is hidden, and its window is kept loaded for the next time. */
   parked: z.boolean().default(false),
   capsuleTransitionId: z.string().nullable().optional(),
   debugShowCapsuleTargetWarning: z.boolean().default(false),

@@ -28,9 +28,15 @@ export const snapshotListChangeSchema = z.object({
   /** New and changed items, in the order of the new list. */
   upsert: z.array(snapshotTransportItemSchema),
   remove: z.array(z.string()),
-  /** Of some changed items, by their key, the long text comes as what was changed in it; they carry none themselves. */
+  /**
+   * For changed items with a long text, by item key: what has changed in that text. In `upsert` the text of
+   * these items is empty.
+   */
   texts: z.record(z.string(), textChangeSchema).optional(),
-  /** The keys that come first now. All others follow in the order that the page has, new ones last. */
+  /**
+   * Keys of the items that come first in the new list. All other items stay in the order that the page has,
+   * with new ones at the end.
+   */
   order: z.array(z.string()).optional(),
 })
 export type SnapshotListChange = z.infer<typeof snapshotListChangeSchema>
@@ -40,7 +46,7 @@ const revisionSchema = z.int().positive()
 export const snapshotEnvelopeSchema = z.object({
   __nuvSnapshot: z.literal(1),
   revision: revisionSchema,
-  /** The revision that this envelope builds on; null when it stands alone. */
+  /** Revision of the snapshot that this envelope changes; `null` when it is complete in itself. */
   baseRevision: revisionSchema.nullable(),
   state: z.union([
     appSnapshotSchema.omit({
@@ -53,7 +59,7 @@ export const snapshotEnvelopeSchema = z.object({
     capsuleWindowSnapshotSchema.omit({ notes: true }),
     z.object({ sync: z.custom<PhrasesSyncStatus>() }),
   ]),
-  /** A list that is missing here stays as the page has it. */
+  /** A list that is missing here hasn't changed. */
   datasets: z.object({
     notes: z.union([z.array(noteEntrySchema), snapshotListChangeSchema]).optional(),
     history: z.union([z.array(historyEntrySchema), snapshotListChangeSchema]).optional(),
@@ -63,7 +69,7 @@ export const snapshotEnvelopeSchema = z.object({
     phrases: z.union([z.array(phraseItemSchema), snapshotListChangeSchema]).optional(),
     groups: z.union([z.array(phraseItemSchema), snapshotListChangeSchema]).optional(),
   }),
-  /** The lists of which more items wait until the page asks for them. */
+  /** Names of the lists that have more items. The page has to request these. */
   incomplete: z.array(z.string()).optional(),
 })
 export type SnapshotEnvelope = z.infer<typeof snapshotEnvelopeSchema>

@@ -30,7 +30,7 @@ const content = ({ ...members }: object) => {
   return members
 }
 
-/** Of such a text only changes travel. */
+/** Long enough that only the changes of the text are sent. */
 const LONG = 'long '.repeat(500)
 
 const anySnapshot = fc
@@ -57,10 +57,13 @@ const anySnapshot = fc
     ),
   )
 
-/** The items of an envelope with a portion this small come one by one. */
+/** A portion so small that each envelope brings one new item. */
 const ONE_ITEM = 1
 
-/** A page and the process behind it. Messages arrive in order; some are lost, and some answers come late. */
+/**
+ * Connects a page to the encoder of its main process. Each message is checked against the schema and copied
+ * on its way.
+ */
 function connect(portion: number) {
   let encoder = new SnapshotEnvelopeEncoder()
   let latest = snapshot([])
@@ -89,7 +92,7 @@ function connect(portion: number) {
   return connection
 }
 
-test('a page holds the newest snapshot in the end, whatever changed, was missed, overtook another or came twice', () =>
+test('a page ends up with the newest snapshot, even when messages are lost, late or repeated', () =>
   fc.assert(
     fc.asyncProperty(
       fc.array(
@@ -129,7 +132,7 @@ describe('long lists', () => {
   const everything = { portion: Number.POSITIVE_INFINITY }
   const notes = Array.from({ length: 5000 }, (_, index) => note(`${index}`))
 
-  test('of 5,000 notes with one edited only that one travels, and the page keeps the others', () => {
+  test('when one of 5,000 notes is edited, only that note is sent and the page keeps the other objects', () => {
     const encoder = new SnapshotEnvelopeEncoder()
     const decoder = new SnapshotEnvelopeDecoder<CapsuleWindowSnapshot>()
     const held = decoder.decode(structuredClone(encoder.encode(snapshot(notes), everything)))!.notes
@@ -140,7 +143,7 @@ describe('long lists', () => {
     expect(now.filter((item, index) => item !== held[index])).toEqual([edited])
   })
 
-  test('an unchanged list is not even read', () => {
+  test('the items of an unchanged list are not even read', () => {
     const read = vi.fn(Reflect.get)
     const unreadable: NoteEntry[] = new Proxy(notes, { get: read as typeof Reflect.get })
     const encoder = new SnapshotEnvelopeEncoder()
@@ -160,7 +163,7 @@ describe('long lists', () => {
       { upsert: [note('c')], remove: [], order: ['c'] },
     ],
     ['equal', [note('a'), note('b')], undefined],
-  ])('a list that was %s', (_, next, change) => {
+  ])('send only the difference after a list was %s', (_, next, change) => {
     const encoder = new SnapshotEnvelopeEncoder()
     encoder.encode(snapshot([note('a'), note('b')]))
     const { notes: sent } = encoder.encode(snapshot(next)).datasets
@@ -168,7 +171,7 @@ describe('long lists', () => {
   })
 })
 
-test('a repeated or older snapshot brings nothing new', () => {
+test('encoding a repeated or older snapshot gives an envelope without changes', () => {
   const encoder = new SnapshotEnvelopeEncoder()
   const older = stampSnapshotRevision(snapshot([]))
   const newer = snapshot([note('a')])
@@ -199,7 +202,7 @@ describe('a page that missed an envelope', () => {
     expect(readBaseline).toHaveBeenCalledOnce()
   })
 
-  test('keeps what it has when that fails, and asks again the next time', async () => {
+  test('keeps its snapshot when that request fails, and asks again with the next message', async () => {
     const readBaseline = vi
       .fn<() => Promise<CapsuleWindowSnapshot>>()
       .mockRejectedValueOnce(new Error('gone'))
