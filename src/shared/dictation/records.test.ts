@@ -11,7 +11,7 @@ const session = {
   state: 'recording',
 }
 
-test('a session that says little is a bound click dictation that inserts', () =>
+test('missing fields of a session stand for a dictation that is started by a click and inserts its text', () =>
   expect(dictationSessionSchema.parse(session)).toMatchObject({
     captureBinding: 'bound',
     trigger: 'click',
@@ -26,7 +26,7 @@ test.each([
   expect(dictationSessionSchema.safeParse({ ...session, maxSessionSeconds }).success).toBe(accepted),
 )
 
-test('details of an error keep what nobody here knows', () => {
+test('error details keep fields that this version doesn’t know', () => {
   const details = { retry_after_sec: 2.2, region: 'eu' }
   expect(errorDetailsSchema.parse(details)).toEqual(details)
   expect(errorDetailsSchema.safeParse({ used: 'many' }).success).toBe(false)

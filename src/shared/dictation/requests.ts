@@ -20,7 +20,10 @@ export interface SessionRequests {
   /** `held` is the revision of the snapshot that the page has: the answer builds on it. */
   getSnapshot(held?: number): SnapshotMessage<AppSnapshot>
   getCapsuleSnapshot(held?: number): SnapshotMessage<CapsuleWindowSnapshot>
-  /** Builds on the last snapshot that the page was sent. Pages ask for the rest of long lists with it. */
+  /**
+   * Answers with the changes to the last snapshot that the page was sent. Pages request the rest of long
+   * lists by it.
+   */
   refresh(): SnapshotMessage<AppSnapshot>
 
   startSession(): DictationSession
@@ -38,14 +41,14 @@ export interface SessionRequests {
   ): { ok: true; sessionId: string } | { ok: false; reason: string }
   cancelNoteVoiceEdit(request: { sessionId: string }): void
 
-  /** Without a device: the system's default input. */
+  /** Without `deviceId`, tests the system's default input. */
   startMicTest(deviceId?: string): { sessionId: string }
   getMicTestLevels(sessionId: string): number[]
-  /** Without an id: whichever test runs. */
+  /** Without `sessionId`, stops the test that is running. */
   stopMicTest(sessionId?: string): void
 
   listInstalledApps(): InstalledApp[]
-  /** An image as a data URL. */
+  /** The icon as a data URL; `null` when there is none. */
   getInstalledAppIcon(identifier: string): string | null
   getAsrSceneCatalog(): AsrSceneCatalog | null
 }

@@ -1,7 +1,7 @@
 import type { ErrorCategory, ErrorSeverity } from '../dictation/records'
 
 export interface ErrorCodeInfo {
-  /** Also the key of its English text. */
+  /** The message in Chinese. It is also the key of its English translation. */
   messageZh: string
   category: ErrorCategory
   severity: ErrorSeverity
@@ -11,7 +11,10 @@ function info(messageZh: string, category: ErrorCategory, severity: ErrorSeverit
   return { messageZh, category, severity }
 }
 
-/** Maps, not records: codes come from outside and may be any text. */
+/**
+ * Messages for the error codes of the back end and the runtime program. A map, not a record: codes come from
+ * outside and may be any text, such as "constructor".
+ */
 export const ERROR_CODE_MESSAGES: ReadonlyMap<string, ErrorCodeInfo> = new Map(
   Object.entries({
     asr_session_max_length: info('单次录音已达最长时长，请重新开始听写', 'quota', 'terminal'),
@@ -99,7 +102,7 @@ export const ERROR_CODE_MESSAGES: ReadonlyMap<string, ErrorCodeInfo> = new Map(
   }),
 )
 
-/** For a failure of a known category whose code is not known. */
+/** Messages for errors whose category is known, but not their code. */
 export const ERROR_CATEGORY_MESSAGES: Readonly<Record<ErrorCategory, string>> = {
   quota: '额度已用完',
   'rate-limit': '请求过于频繁，请稍后重试',
@@ -113,7 +116,7 @@ export const ERROR_CATEGORY_MESSAGES: Readonly<Record<ErrorCategory, string>> = 
   generic: '操作失败，请稍后重试',
 }
 
-/** For a failure of which only the HTTP status says something. */
+/** Messages for errors of which only the HTTP status is known. */
 export const HTTP_STATUS_ERRORS: ReadonlyMap<number, ErrorCodeInfo> = new Map([
   [401, info('登录已过期，请重新登录', 'auth', 'terminal')],
   [403, info('没有权限', 'auth', 'terminal')],

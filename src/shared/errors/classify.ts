@@ -14,7 +14,9 @@ import {
 } from './catalogue'
 import { missingLanguageMessage } from './missing-speech-languages'
 
-/** What the user is told. The message is always one of ours, never the other side's text. */
+/**
+ * An error as the user sees it. `message` is always one of the application's own texts, never the server's.
+ */
 export interface ClassifiedError {
   message: string
   category: ErrorCategory
@@ -24,7 +26,7 @@ export interface ClassifiedError {
 export interface ErrorClassificationInput {
   code?: string | null
   category?: string | null
-  /** Carried along for the log, never shown. */
+  /** The server's own text. Only for the log, never shown to the user. */
   message?: string | null
   details?: unknown
   httpStatus?: number
@@ -75,7 +77,10 @@ const RATE_LIMITED_CODES = new Set([
 ])
 const UPSTREAM_ERROR_CODES = new Set(['upstream_timeout', 'newapi_error', 'polish_stream_incomplete'])
 
-/** A message that says more than the catalogue's, when the details allow one. */
+/**
+ * Returns a message that is more precise than the catalogue's, such as one with the time to wait; `null` when
+ * the details don't allow one.
+ */
 export function errorMessageForCode(
   code: string,
   details: ErrorDetails | undefined,
@@ -143,7 +148,7 @@ export function classifyWsClose(close: WsClose, t: Translate): ClassifiedError {
   return classifyError({ ...byCloseCode, category, details }, t)
 }
 
-// Codes are typed as text but come out of other programs' JSON.
+// Error codes come from the JSON of other programs, so they may be something else than their type says.
 function trimmedText(value: unknown): string {
   return typeof value === 'string' ? value.trim() : ''
 }

@@ -1,8 +1,9 @@
 const MOST_PLACES = 4
 
 /**
- * What a log that users send to others may hold of a failure: its code, that of its cause, and where in our code it came
- * about. Its text may be what the user wrote.
+ * Describes an error for the log: its code, the code of its cause, and where in the application's source code
+ * it was thrown. Leaves out the message, since it may contain text of the user, and users send their logs to
+ * others.
  */
 export function describeFailure(error: unknown): string {
   if (!(error instanceof Error)) return codeIn(error) ?? 'unknown'
@@ -15,15 +16,18 @@ function codesOf(error: Error & { code?: unknown }): string {
   return error.cause instanceof Error ? `${code}/${codesOf(error.cause)}` : code
 }
 
-/** A single word such as `ENOSPC` or `polish_failed`, or a number: nothing that somebody said. */
+/**
+ * Returns the value if it is a code: a number, or a single word such as `ENOSPC` or `polish_failed`. Any
+ * other text may be the user's.
+ */
 export function codeIn(value: unknown): string | undefined {
   if (typeof value === 'number' || typeof value === 'boolean') return String(value)
   return typeof value === 'string' && /^[\w.:-]{1,60}$/.test(value) ? value : undefined
 }
 
 /**
- * Of a line of the stack: the function, and the file that we write, or for a page the one that the build makes. Other lines
- * there are of a text.
+ * Finds the function and the source file in one line of a stack trace; in a page's stack trace the file is
+ * the bundled one. Returns nothing for other lines, which belong to the error's message.
  */
 function placeIn(line: string): string[] {
   const [, frame = ''] = /^ *at (?:async |new )*(.+)/.exec(line) ?? []

@@ -1,4 +1,5 @@
-// Reads the errors of other programs. Whatever they sent, these functions give a result.
+// Parses the errors that the back end and the runtime program send. Malformed ones don't throw: missing parts
+// get defaults.
 import { z } from 'zod'
 
 function lenient<Schema extends z.ZodType>(schema: Schema) {
@@ -23,7 +24,7 @@ const errorEnvelopeSchema = z
 
 /** A failed request to the back end. */
 export interface BackendError {
-  /** "unknown" when the answer names none. */
+  /** "unknown" when the response has no error code. */
   code: string
   message: string
   httpStatus: number

@@ -33,7 +33,7 @@ describe('an error answer of the back end', () => {
     ],
     [['error'], { code: 'unknown', message: 'HTTP 401' }],
     [null, { code: 'unknown', message: 'HTTP 401' }],
-  ])('%j', (body, expected) =>
+  ])('gives its code and message, whatever it looks like: %j', (body, expected) =>
     expect(parseErrorEnvelope(body, 401, 'r1')).toEqual({ ...expected, httpStatus: 401, requestId: 'r1' }),
   )
 
@@ -54,10 +54,10 @@ describe('an error object inside a text', () => {
       { code: 'mic_busy', category: 'config', message: 'm', details: { a: 1 } },
     ],
     ['{"code":404,"details":[1],"error":{"code":"mic_busy"}}', { ...nothing, code: 'mic_busy' }],
-  ])('%j', (text, expected) => expect(parseEmbeddedErrorJson(text)).toEqual(expected))
+  ])('is read from %j', (text, expected) => expect(parseEmbeddedErrorJson(text)).toEqual(expected))
 })
 
-describe('what the user is told', () => {
+describe('the message, category and severity of an error', () => {
   test.each<[ErrorClassificationInput, string, string, string]>([
     [{ code: ' polish_rate_limited ' }, '操作太频繁，请稍后再试', 'rate-limit', 'transient'],
     [
@@ -151,7 +151,7 @@ describe('what the user is told', () => {
       'transient',
     ],
     [{ code: 404 as never, details: 'x' }, '操作失败，请稍后重试', 'generic', 'transient'],
-  ])('%j', (input, message, category, severity) =>
+  ])('follow from %j', (input, message, category, severity) =>
     expect(classifyError(input, t)).toEqual({ message, category, severity }),
   )
 

@@ -3,7 +3,10 @@ import type { Translate } from '../i18n/translate'
 import type { SpeechLanguage } from '../languages'
 import { languageSchema, speechModelSchema } from '../speech-models/records'
 
-/** Who speaks a language that the service doesn't understand reads it in that one: they may know no other. */
+/**
+ * Messages that the back end doesn't understand the user's language yet. Each is in that language, since the
+ * user may know no other.
+ */
 const NOT_UNDERSTOOD: ReadonlyMap<string, string> = new Map(
   Object.entries({
     zh: '这台电脑还听不懂中文',
@@ -35,7 +38,7 @@ const NOT_UNDERSTOOD: ReadonlyMap<string, string> = new Map(
 
 const detailsSchema = z.object({ language: languageSchema, model: speechModelSchema.optional() })
 
-/** Null when the service hasn't said which language it is. */
+/** `null` when there is no message for the language, or when the details of the error don't name it. */
 export function missingLanguageMessage(details: unknown, t: Translate): string | null {
   const { language = 'auto', model } = detailsSchema.safeParse(details).data ?? {}
   switch (model?.state) {
@@ -54,7 +57,9 @@ export function missingLanguageMessage(details: unknown, t: Translate): string |
   }
 }
 
-/** The language whose speech model has yet to come, if that is why there is no text. */
+/**
+ * Returns the language of a failed dictation if its text is missing because the speech model isn't ready yet.
+ */
 export function awaitedLanguageOf({
   errorCode,
   details,

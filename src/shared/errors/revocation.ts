@@ -1,4 +1,4 @@
-/** Answers of the back end that end the signed-in state. Asking again with a new token is useless. */
+/** Error codes by which the back end ends a sign-in. A retry with a new access token is useless then. */
 export const REVOCATION_CODES: readonly string[] = ['device_revoked', 'refresh_revoked', 'session_expired']
 
 export function isRevocationCode(code: unknown): boolean {

@@ -64,7 +64,7 @@ test.each<[string, HudStatusSource, string, string, 'wide' | 'normal']>([
     'normal',
   ],
   ['nothing', nothing, 'processing', '', 'normal'],
-])('%s', (_, source, visualState, mainText, layout) => {
+])('the text and form of the HUD for %s', (_, source, visualState, mainText, layout) => {
   expect(hudStatus(source, english)).toMatchObject({ visualState, mainText, isWide: layout === 'wide' })
 })
 
@@ -90,6 +90,6 @@ test.each([
   ['a'.repeat(25), false, false],
   ['a'.repeat(26), false, true],
   ['😀'.repeat(9), true, false],
-])('"%s", compact %s: wide %s', (text, isCompact, isWide) => {
+])('"%s" in a pill with buttons (%s) needs the wide HUD: %s', (text, isCompact, isWide) => {
   expect(hudTextNeedsWide(text, isCompact)).toBe(isWide)
 })

@@ -1,11 +1,12 @@
-// What the HUD says, by one rule for the page that draws it and the process that gives its window the size.
+// Decides what the HUD says and whether it needs its wide form. Shared by the HUD's page, which draws it, and
+// the main process, which sizes its window.
 
 import type { DictationSession, HudNotice, SessionState } from '../dictation/records'
 import type { Translate } from '../i18n/translate'
 import type { AppSnapshot } from '../snapshot/records'
 import { hudTextNeedsWide } from './layout'
 
-/** What the HUD's status depends on. A whole snapshot will do. */
+/** The members of a snapshot that decide the HUD's status. */
 export type HudStatusSource = Pick<
   AppSnapshot,
   'activeSession' | 'hudNotice' | 'sessionRejected' | 'lastResult' | 'retryablePolish'
@@ -18,7 +19,7 @@ export interface HudStatus {
   visualState: HudVisualState
   /** The state in words; empty for states that need none. */
   statusText: string
-  /** What the pill says wherever it doesn't show the sound's level. */
+  /** The text in the pill when it doesn't show the sound level. */
   mainText: string
   canRetry: boolean
   isWide: boolean
@@ -51,12 +52,14 @@ function noticeText({ message, wordsIn }: HudNotice, t: Translate): string {
   return t('{{problem}}。{{words}}', { problem: message.replace(/[.。]$/, ''), words: t(WORDS_IN[wordsIn]) })
 }
 
-/** A stop that waits for the start to end counts as carried out. */
+/**
+ * After the user has stopped a dictation that is still starting, its state counts as "transcribing" already.
+ */
 export function effectiveSessionState({ state, stopQueued }: DictationSession): SessionState {
   return stopQueued && (state === 'starting' || state === 'recording') ? 'transcribing' : state
 }
 
-/** The state of the running session, or what is left to tell of the last one. */
+/** The state of the running dictation. Without one it follows from the notice or the last result. */
 export function hudSessionState({ activeSession, hudNotice, lastResult }: HudStatusSource): SessionState {
   if (activeSession) return effectiveSessionState(activeSession)
   if (hudNotice) return hudNotice.kind === 'error' ? 'error' : 'done'

@@ -1,4 +1,4 @@
-// Which files a note takes, and what they are called.
+// Which files can be attached to notes, and the names that attachments get.
 
 const IMAGE_EXTENSIONS = ['.png', '.jpg', '.jpeg', '.gif', '.webp', '.heic']
 const DOCUMENT_EXTENSIONS = ['.pdf', '.docx', '.xlsx', '.pptx', '.numbers', '.key']
@@ -6,7 +6,7 @@ const TEXT_EXTENSIONS = ['.txt', '.md', '.csv']
 
 export const ALLOWED_ATTACHMENT_EXTENSIONS = [...IMAGE_EXTENSIONS, ...DOCUMENT_EXTENSIONS, ...TEXT_EXTENSIONS]
 
-/** For file dialogs, which want them without the dot. */
+/** Filters for the file dialog, which needs the extensions without their dot. */
 export const ATTACHMENT_FILE_FILTERS = [
   { name: 'All supported', extensions: withoutDots(ALLOWED_ATTACHMENT_EXTENSIONS) },
   { name: 'Images', extensions: withoutDots(IMAGE_EXTENSIONS) },
@@ -29,7 +29,7 @@ export const MIME_ATTACHMENT_EXTENSIONS: Record<string, string> = {
   'text/csv': '.csv',
 }
 
-/** By extension without its dot. */
+/** MIME types by file extension without its dot. */
 const NOTE_MIME_TYPES: Record<string, string> = {
   ...Object.fromEntries(
     Object.entries(MIME_ATTACHMENT_EXTENSIONS).map(([mimeType, extension]) => [extension.slice(1), mimeType]),
@@ -46,7 +46,7 @@ export function isAllowedAttachmentExtension(extension: string): boolean {
   return ALLOWED_ATTACHMENT_EXTENSIONS.includes(extension.toLowerCase())
 }
 
-/** Empty for a type that notes don't know. */
+/** Returns the extension with its dot; empty for an unknown type. */
 export function extensionForMimeType(mimeType: string | undefined): string {
   const type = (mimeType ?? '').split(';')[0]!.trim().toLowerCase()
   return Object.hasOwn(MIME_ATTACHMENT_EXTENSIONS, type) ? MIME_ATTACHMENT_EXTENSIONS[type]! : ''
@@ -56,9 +56,12 @@ export function attachmentExtension(fileName: string, mimeType?: string): string
   return extensionOfName(fileName).toLowerCase() || extensionForMimeType(mimeType)
 }
 
-/** A name that says what the file is, also for a picture that came without one. */
+/**
+ * Adds an extension to a file name that has none, if the MIME type is known. A file without any name, such as
+ * a pasted picture, becomes "image" or "attachment".
+ */
 export function attachmentNameWithExtension(fileName: string, mimeType?: string): string {
-  // Of these no card can hold any.
+  // Attachment cards can't contain control characters or angle brackets.
   // biome-ignore lint/suspicious/noControlCharactersInRegex: files may have line breaks in their names.
   const name = fileName.replace(/[\x00-\x1f<>]+/g, ' ').trim()
   const extension = extensionForMimeType(mimeType)
@@ -77,7 +80,7 @@ export function attachmentKind(mimeType: string | undefined, fileName: string): 
   return isImage ? 'image' : 'file'
 }
 
-/** With its dot; a name that only begins with a dot has none. */
+/** Returns the extension with its dot; empty for names that have none, such as ".profile". */
 export function extensionOfName(fileName: string): string {
   return fileName.match(/[^/\\.][^/\\]*?(\.[^./\\]*)$/)?.[1] ?? ''
 }

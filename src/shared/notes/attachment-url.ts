@@ -1,4 +1,4 @@
-// The addresses under which pages show the files of notes.
+// URLs under which pages show the attachments of notes.
 import { lastPathSegment } from './attachment-rules'
 import type { NoteAttachment } from './records'
 
@@ -7,7 +7,7 @@ export const ATTACHMENT_SCHEME = 'nuv-note-attachment'
 export interface AttachmentAddress {
   sessionId: string
   attachmentId: string
-  /** As the file is stored: the id and the extension. */
+  /** Name of the stored file, which is the attachment's id with an extension. */
   fileName: string
 }
 

@@ -1,9 +1,9 @@
-// For pages too, which show and cycle the colours: free of the validator.
+// Colours of notes, for pages and the main process. Importing them doesn't load the validation library.
 
 export const NOTE_COLOR_TAGS = ['blue', 'red', 'green', 'yellow', 'purple'] as const
 export type NoteColorTag = (typeof NOTE_COLOR_TAGS)[number]
 
-/** The dot of a note, and the light around it while the note is chosen. */
+/** Colours of a note's dot, and of the glow around it while the note is selected. */
 export const NOTE_COLOR_STYLES: Record<NoteColorTag, { dot: string; glow: string }> = {
   blue: { dot: '#007aff', glow: 'rgba(0, 122, 255, 0.65)' },
   red: { dot: '#ff3b30', glow: 'rgba(255, 59, 48, 0.65)' },

@@ -1,4 +1,4 @@
-// Names of exported files: right on every system, and each of them once in its folder.
+// Makes names for exported files that are valid on every system and unique in their folder.
 import { extensionOfName, lastPathSegment } from './attachment-rules'
 import type { NoteAttachment } from './records'
 
@@ -12,9 +12,9 @@ const WINDOWS_RESERVED_NAMES = [
 
 export function sanitizeFileName(name: string, fallback = 'note'): string {
   const plain = name
-    // Full-width forms of forbidden characters become the plain ones.
+    // Turns full-width forms of forbidden characters into the plain ones, which the next steps remove.
     .normalize('NFKC')
-    // biome-ignore lint/suspicious/noControlCharactersInRegex: no file name may hold them.
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: file names must not contain control characters.
     .replace(/[<>:"/\\|?*\x00-\x1f]/g, ' ')
     .replace(/(?<!\S)\.{1,2}(?!\S)/g, ' ')
     .replace(/\s+/g, ' ')
@@ -27,12 +27,15 @@ export function sanitizeFileName(name: string, fallback = 'note'): string {
 }
 
 interface ExportNameOptions {
-  /** Tells a second file of the same name apart. */
+  /** Added to the name when a file with that name exists. */
   suffix?: string
   fallback?: string
 }
 
-/** `taken` holds the names in the folder in lower case, and gets the new one. */
+/**
+ * Makes a file name of a note's title that isn't taken yet. `taken` holds the names in the folder in lower
+ * case; the new name is added to it.
+ */
 export function uniqueExportName(
   name: string,
   taken: Set<string>,
@@ -43,7 +46,7 @@ export function uniqueExportName(
   return takeFirstFree(stem, '', endings, taken)
 }
 
-/** As `uniqueExportName`, for a file whose extension has to stay. */
+/** Like `uniqueExportName`, but keeps the extension of the file. */
 export function uniqueAttachmentName(name: string, taken: Set<string>): string {
   const fileName = lastPathSegment(name) || 'attachment'
   const extension = extensionOfName(fileName)
@@ -52,8 +55,8 @@ export function uniqueAttachmentName(name: string, taken: Set<string>): string {
 }
 
 /**
- * What the files of a note are called in an exported folder, by the id of the attachment. Links and copied files both
- * take their names from here, so that they agree.
+ * Returns the names that a note's attachments get in an exported folder, by the id of the attachment. The
+ * links in the text and the copied files use the same names, so that the links work.
  */
 export function bundleAttachmentNames(
   attachments: Pick<NoteAttachment, 'id' | 'fileName' | 'filePath'>[],
@@ -61,7 +64,8 @@ export function bundleAttachmentNames(
   const taken = new Set<string>()
   return new Map(
     attachments.map(({ id, fileName, filePath }) => {
-      // Other viewers read these two as part of an address.
+      // "#" and "%" have a meaning of their own in addresses: a link to a file with such a name would not
+      // work.
       const name = (fileName || lastPathSegment(filePath)).replace(/[#%]/g, ' ')
       return [id, uniqueAttachmentName(name, taken)]
     }),
@@ -89,7 +93,7 @@ function takeFirstFree(stem: string, extension: string, endings: string[], taken
   }
 }
 
-/** At whole characters, without a dot or a blank at the end. */
+/** Cuts a text to the given length without splitting a character, and removes dots and blanks at its end. */
 function shortened(text: string, length: number): string {
   let short = ''
   for (const character of text) {

@@ -1,4 +1,5 @@
-// "Dear <name>", "List<String>" and "a <b and c> d" look like markup, and a parser of HTML would swallow them.
+// Protects text in angle brackets that isn't markup, such as "Dear <name>", "List<String>" or "a <b and c>
+// d": an HTML parser would drop it.
 
 const ELEMENTS = new Set(
   (
@@ -8,26 +9,35 @@ const ELEMENTS = new Set(
     'strong sub summary sup table tbody td textarea tfoot th thead time tr tt u ul var wbr'
   ).split(' '),
 )
-/** Whoever reads a page sees nothing of what stands in them. */
+/** Elements whose content isn't shown on a page. */
 const UNSEEN_ELEMENTS = new Set(
   'audio head iframe noscript object script style svg template title video'.split(' '),
 )
-/** Those that have no end tag. In a text they may be names, too, unless something is said of them. */
+/**
+ * Elements without an end tag. A text may use their names in angle brackets, too, so they count as markup
+ * only with attributes.
+ */
 const LONE_ELEMENTS = new Set(['img', 'input', 'meta', 'link', 'base', 'embed', 'source', 'col'])
 const PICTURE = /\ssrc=["']?(?:https?|data|nuv-note-attachment):/i
 const BREAKS = new Set(['br', 'hr', 'wbr'])
 
 const TAG = /<(\/?)([a-z][\w.-]*)(?=[\s/<>]|::|$)((?:"[^"]*"|'[^']*'|[^<>"'])*)(>?)/gi
-/** An empty one keeps two lists of Markdown apart. */
+/**
+ * Matches the start of a comment or another special tag, but not of an empty comment, which separates two
+ * lists in Markdown.
+ */
 const REMARK = /<(?=!--(?!-->)|![a-z[]|\?)/gi
 
-/** Stands for the "<" of what is no markup, also where that would have to be escaped in another way. No text has it. */
+/**
+ * Replaces the "<" of text that isn't markup until `showForeignTags` turns it into "&lt;". No text contains
+ * this character, and it needs no escaping in Markdown.
+ */
 const SIGN = '\ufdd0'
 
 interface Reading {
-  /** There a backslash has made a text of the "<" behind it. */
+  /** In Markdown, a backslash before "<" already makes it text. */
   isMarkdown?: boolean
-  /** For texts of which nothing may go: remarks and scripts are shown, too. */
+  /** Show all of the text: comments and scripts are treated as text, too. */
   showsAll?: boolean
 }
 
@@ -50,7 +60,7 @@ export function hideForeignTags(
       (isElement(element) && begun.has(element) && ended.has(element))
     return isMarkup && end ? tag : hide(tag, place)
   })
-  // Each sign takes the place of another: the text is as long as it was.
+  // Places in `hidden` and in `text` are the same, since each replacement has the length of the original.
   return showsAll ? hidden.replace(REMARK, hide) : hidden
 }
 

@@ -1,4 +1,4 @@
-// Where something stood, in a text that somebody has rewritten since.
+// Finds the place in a rewritten text where an element of the old text belongs.
 
 export interface NoteElement {
   textContent: string | null
@@ -13,7 +13,10 @@ type Side = 'beforebegin' | 'afterend'
 
 const FARTHEST_NEIGHBOUR = 3
 
-/** Beside the nearest of its neighbours that is still there. Of lines that are alike the first one is meant. */
+/**
+ * Returns the place next to the nearest neighbour of the element that still exists in `lines`. If several
+ * lines are equal, the first one is used. `null` when no near neighbour is left.
+ */
 export function findFormerPlace(
   element: NoteElement,
   lines: NoteElement[],
@@ -33,10 +36,12 @@ export function findFormerPlace(
 export const identityOf = (element: NoteElement) =>
   element.getAttribute('data-att-id') ?? element.getAttribute('src')
 
-/** Lines that have nothing to do with each other are hardly ever more alike. */
+/**
+ * Lines that are less alike than this don't count as the same line. Unrelated lines are rarely more alike.
+ */
 const LEAST_LIKENESS = 0.35
 
-/** The line as it was, or else the one that has most of its words. */
+/** Finds the same line in the new text, or else the line that has most words in common with it. */
 function findLine(old: NoteElement, lines: NoteElement[]): NoteElement | undefined {
   const identity = identityOf(old)
   if (identity) return lines.find(line => identityOf(line) === identity)
@@ -51,7 +56,10 @@ function findLine(old: NoteElement, lines: NoteElement[]): NoteElement | undefin
   return closest && closest.likeness >= LEAST_LIKENESS ? closest.line : undefined
 }
 
-/** From 0 to 1, and not small for a line that has become part of a longer one. */
+/**
+ * How many words the two lines have in common, from 0 to 1. Stays high when a line has become part of a
+ * longer one.
+ */
 function likeness(words: Set<string>, others: Set<string>): number {
   const shared = [...words].filter(word => others.has(word)).length
   return shared && shared / Math.sqrt(words.size * others.size)

@@ -7,14 +7,15 @@ const FORMULA_KINDS = [
   /\$(?=[^$\n]*[\\^_])[^\s$*_](?:[^$\n]*[^\s$])?\$(?!\d)/, // not "$5 or $6"
 ]
 const FORMULA = new RegExp(FORMULA_KINDS.map(({ source }) => source).join('|'), 'iy')
-/** Those with lines of their own. */
+/** The signs that begin and end a formula when each of them is alone on its line. */
 const ENDS: Record<string, string> = { '\\[': '\\]', $$: '$$' }
 
 export const FORMULA_RULES = ['formula', 'formula_lines']
 
 /**
- * For a reader of Markdown: models write formulas between "\(" and "\)", "\[" and "\]", or dollar signs. They stay as they
- * are, for other programs to show: read as a text they lose backslashes, and a line with "=" alone makes a heading of them.
+ * Plugin for markdown-it that leaves formulas as they were written, for other programs to show. Models write
+ * them between "\(" and "\)", "\[" and "\]", or dollar signs. Read as Markdown they would lose backslashes,
+ * and a line with only "=" would turn them into a heading.
  */
 export function keepFormulas(reader: MarkdownIt): void {
   reader.inline.ruler.before('escape', 'formula', (state, isProbe) => {
@@ -24,7 +25,8 @@ export function keepFormulas(reader: MarkdownIt): void {
     if (!isProbe) {
       for (const [index, line] of formula.split('\n').entries()) {
         if (index > 0) state.push('softbreak', 'br', 0)
-        // Notes that are copied as Markdown have these backslashes, and no formula needs them.
+        // Removes the backslashes before "*" and "_" that notes get when they are copied as Markdown. No
+        // formula needs them.
         state.pending += line.trim().replace(/\\(?=[*_])/g, '')
       }
     }

@@ -1,10 +1,13 @@
-/** Which of the files that came with a Markdown text one of its links means: exactly that one in that folder. */
+/**
+ * Finds the file that a link in an imported Markdown text means, among the files that came with the text. The
+ * path has to match exactly, starting from the folder of the text.
+ */
 export function resolveImportAssetPath(target: string, baseDir: string, assetPaths: string[]): string | null {
   const meant = plainPath(`${baseDir}/${target}`)
   return assetPaths.find(path => plainPath(path) === meant) ?? null
 }
 
-/** With forward slashes, and without steps that lead nowhere. */
+/** Returns the path with forward slashes, and without "." and "..". */
 function plainPath(path: string): string {
   const plain: string[] = []
   for (const part of path.split(/[/\\]/)) {

@@ -9,8 +9,9 @@ interface ParsedNote {
 }
 
 /**
- * A rewritten text with the pictures and cards that its original had. Whoever rewrites sees only words; what else
- * stood between them must not go for that. What is missing comes back where it stood, or else last.
+ * Puts the pictures and attachment cards of a note back into its rewritten text. The AI that rewrites a note
+ * gets only its words, so they would be lost. A missing attachment returns to its old place, or to the end if
+ * that can't be found.
  */
 export function keepAttachments(
   original: string,
@@ -27,7 +28,7 @@ export function keepAttachments(
     if (copy) copy.outerHTML = element.outerHTML
     else {
       const lines = Array.from(note.children)
-      // They keep their order, unless the text has got another one.
+      // Looks behind the previous attachment first, so that attachments keep their order.
       const place = findFormerPlace(element, [...lines.slice(latest), ...lines.slice(0, latest)])
       if (place) place.line.insertAdjacentHTML(place.side, element.outerHTML)
       else note.insertAdjacentHTML('beforeend', element.outerHTML)

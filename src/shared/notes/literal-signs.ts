@@ -1,17 +1,21 @@
-// In texts that nobody wrote as Markdown, some signs only look like it.
+// Plugins for markdown-it that keep signs which only look like Markdown, for texts that weren't written as
+// Markdown.
 import type MarkdownIt from 'markdown-it'
 import { FORMULA_RULES, keepFormulas } from './formulas'
 
 type InlineRule = Parameters<MarkdownIt['inline']['ruler']['push']>[1]
 
 const NAME = /(?<!\w)__(?:[a-z\d_]+|[A-Z\d_]+)__(?!\w)/y
-/** Chinese goes on behind it without a blank. */
+/** Matches a web address. It ends at Chinese punctuation, since Chinese text goes on without a blank. */
 const ADDRESS =
   /(?<=\bhttps?):\/\/(?:(?!\*\*[^/])[^\s<>[\]`\\\u3000-\u303f\uff01-\uff60“”‘’…])+(?<![.,:;!?'*_~)])/iy
 const FILE_PATH = /(?<=\b[a-z]):\\[^\s<>|"`]*|\\\\\w[^\s<>|"`]*/iy
-/** No stars behind a word close what begins with these. */
+/** Matches stars inside a word, unless later stars close the emphasis that they would begin. */
 const STARS_IN_WORD = /(?<=[\w/])(\*+)(?=[\w./])(?![^*]*[^*\s]\1(?![\w*]|\.\w))/y
-/** Without blanks between the words, two stars are bold anywhere, but one multiplies. */
+/**
+ * Matches a single star between Chinese characters or letters, where it means multiplication. Two stars in
+ * that place still mean bold: Chinese has no blanks between words.
+ */
 const STAR_IN_CHINESE = /(?<=[\w\p{sc=Han}])\*(?=[\w\p{sc=Han}])(?![^*]*[^*\s]\*(?![\w*\p{sc=Han}]))/uy
 const STAR = 0x2a
 
@@ -19,7 +23,8 @@ const LITERAL_SIGNS = { name: NAME, address: ADDRESS, file_path: FILE_PATH }
 
 export const LITERAL_SIGN_RULES = ['star_in_word', ...FORMULA_RULES, ...Object.keys(LITERAL_SIGNS)]
 
-// "2*3*4", "a*b*c", "长*宽*高" and "src/**/*.js, lib/*.js" have nothing in italics.
+// Plugin for markdown-it that keeps the stars in "2*3*4", "a*b*c", "长*宽*高" and "src/**/*.js, lib/*.js", which
+// mean no italics.
 export function keepStarsInWords(reader: MarkdownIt): void {
   const rules = [STARS_IN_WORD, STAR_IN_CHINESE].map(literal)
   const countOpenStars = openStarsCounter()
@@ -33,8 +38,8 @@ export function keepStarsInWords(reader: MarkdownIt): void {
 type Delimiters = Parameters<InlineRule>[0]['delimiters']
 
 /**
- * Counts the runs of stars that nothing has closed yet. A list that has grown is read on from its former end: reading all
- * of it again at each star of a long paragraph would take seconds.
+ * Returns a function that counts the runs of stars which are still open. For a list that has grown, it counts
+ * only the new part: counting all of it at each star of a long paragraph would take seconds.
  */
 function openStarsCounter(): (delimiters: Delimiters) => number {
   const counts = new WeakMap<Delimiters, { open: number; read: number }>()
@@ -51,8 +56,8 @@ function openStarsCounter(): (delimiters: Delimiters) => number {
 }
 
 /**
- * `__init__` is a name in a program, not a bold word, the stars of an address belong to it, and in the path of a file a
- * backslash isn't there for the sign behind it.
+ * Plugin for markdown-it that keeps names such as `__init__`, the stars in web addresses, the backslashes in
+ * file paths, and formulas.
  */
 export function keepLiteralSigns(reader: MarkdownIt): void {
   reader.use(keepFormulas)

@@ -18,11 +18,11 @@ test.each([
     '<p align="center"><img width="180" src="new.png"></p>',
   ],
   ['[x](d.png) a.png', '[x](d.png) a.png'],
-])('%s leads to new places', (markdown, expected) =>
+])('the link targets in %s are replaced', (markdown, expected) =>
   expect(rewriteMarkdownLinkUrls(markdown, targets)).toBe(expected),
 )
 
-test('links into the folder of the text are listed once, in their order', () => {
+test('relative links are listed once each, in the order of the text', () => {
   const markdown = `<img src="img/logo.png"> [a](./b.pdf) ![c](<d e.png>) [f](b.pdf 'g') [a](./b.pdf) [h][i]
 [1](https://x.test) [2](#part) [3](/etc/passwd) [4](C:\\a.txt) [5](mailto:a@x.test) [6](\\\\server\\a) [^7]
 

@@ -3,7 +3,7 @@ import { renderNoteMarkdown, stripMarkdownFence } from './markdown-renderer'
 
 const fence = '```'
 
-test('tasks become what the note editor writes, each with its own check', () => {
+test('task lists become those of the note editor, each task with its own tick', () => {
   const markdown = '1. [ ] outer\n   - [x] inner\n     - plain\n2. [X]   *late*'
   expect(renderNoteMarkdown(markdown).replaceAll('\n', '')).toBe(
     '<ul data-type="taskList">' +
@@ -53,9 +53,9 @@ test.each([
   ],
   ['**注意：**这是', '<p><strong>注意：</strong>这是</p>\n'],
   ['', ''],
-])('%j is written as %j', (markdown, html) => expect(renderNoteMarkdown(markdown)).toBe(html))
+])('%j is rendered as %j', (markdown, html) => expect(renderNoteMarkdown(markdown)).toBe(html))
 
-test('each of 100,000 stars in a paragraph costs the same', { timeout: 10_000 }, () => {
+test('a paragraph with 100,000 stars is rendered within seconds', { timeout: 10_000 }, () => {
   const stars = '*a '.repeat(100_000)
   expect(renderNoteMarkdown(stars)).toBe(`<p>${stars.trim()}</p>\n`)
 })

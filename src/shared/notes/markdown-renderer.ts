@@ -14,7 +14,7 @@ import { keepOwnNumbers } from './own-numbers'
 
 type Token = ReturnType<MarkdownIt['parse']>[number]
 
-/** For texts that aren't trusted: what stands in them as HTML is shown as text. */
+/** Creates a renderer for untrusted Markdown: HTML in the text is shown as text. */
 export function createMarkdownRenderer({ linkify = false } = {}): MarkdownIt {
   const renderer = new MarkdownIt({ html: false, breaks: true, linkify, typographer: false })
   renderer.use(readChineseEmphasis).use(readTaskLists).use(keepStarsInWords)
@@ -22,7 +22,7 @@ export function createMarkdownRenderer({ linkify = false } = {}): MarkdownIt {
     for (const token of tokens) keepNoteMarkup(token)
   })
 
-  // Notes hold only images that are attached to them.
+  // Notes can only show images that are attached to them, so others are shown as their Markdown source.
   renderer.renderer.rules.image = (tokens, index) => imageAsText(tokens[index]!)
 
   renderer.renderer.rules.fence = (tokens, index) => {
@@ -39,7 +39,7 @@ renderer.use(keepLiteralSigns).use(keepOwnNumbers)
 
 export const { escapeHtml } = renderer.utils
 
-/** An image that a note can't hold stays readable as its source. */
+/** Returns the Markdown source of an image, for places that can't show the image itself. */
 export function imageAsText(image: Token): string {
   const title = image.attrGet('title')
   return escapeHtml(`![${image.content}](${image.attrGet('src')}${title ? ` "${title}"` : ''})`)
@@ -50,7 +50,7 @@ export function renderNoteMarkdown(markdown: string | null | undefined): string 
   return markdown ? renderer.render(stripMarkdownFence(markdown)) : ''
 }
 
-/** Takes off a fence labelled "markdown" or "md" that encloses the whole text. */
+/** Removes a code fence labelled "markdown" or "md" that encloses the whole text. */
 export function stripMarkdownFence(text: string): string {
   const opening = text.match(/^\s*```(?:markdown|md)[^\S\n]*\n/i)?.[0]
   const trimmed = text.trimEnd()
@@ -60,7 +60,7 @@ export function stripMarkdownFence(text: string): string {
   return enclosed.includes('\n', content.length) ? content : text
 }
 
-/** For a reader of Markdown: task lists as the note editor has them. */
+/** Plugin for markdown-it that reads task lists and writes them as the note editor does. */
 export function readTaskLists(reader: MarkdownIt): void {
   reader.use(taskLists)
   reader.core.ruler.after('github-task-lists', 'nuv_task_list_normalize', ({ tokens }) => {
@@ -70,7 +70,10 @@ export function readTaskLists(reader: MarkdownIt): void {
 
 const CHECKBOX = 'task-list-item-checkbox'
 
-/** The extension marks task lists by classes and checkboxes; the note editor knows them by data attributes. */
+/**
+ * The `markdown-it-task-lists` plugin marks task lists with classes and checkboxes, the note editor with data
+ * attributes.
+ */
 function writeTaskListsAsTheEditor(tokens: Token[]): void {
   const openLists: { isTaskList: boolean }[] = []
   const openItems: { task: Token | null }[] = []
@@ -119,7 +122,7 @@ function takeCheckbox(text: Token, task: Token | null | undefined): void {
   if (!checkbox || !task) return
   if (checkbox.content.includes('checked')) task.attrSet('data-checked', 'true')
   text.children = text.children!.filter(child => child !== checkbox)
-  // Not those that indent a Chinese text.
+  // Ideographic spaces stay, since they indent Chinese text.
   const withoutBlanks = (content: string) => content.replace(/^[ \t]+/, '')
   text.content = withoutBlanks(text.content)
   const [first] = text.children
@@ -133,7 +136,10 @@ const only =
     allowed.includes(value) ? value : null
 const positiveInteger = (value: string) => (isPositiveIntegerText(value) ? value : null)
 
-/** What each element may carry, but for the attachments: the value to keep, or null. */
+/**
+ * The attributes that each element of a note may have, except for images and attachment cards. Each function
+ * returns the value to keep, or `null` to drop the attribute.
+ */
 export const NOTE_ATTRIBUTES: Record<string, Record<string, (value: string) => string | null>> = {
   a: { href: value => (isSafeNoteLinkHref(value) ? value : null) },
   ol: { start: asWritten },

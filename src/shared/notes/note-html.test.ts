@@ -11,7 +11,7 @@ import {
 
 describe('addresses in notes', () => {
   test.each([
-    // address, as a link, as a link to the outside, as an image
+    // The columns: address, allowed as a link, opens outside the application, allowed as an image.
     ['https://x.test/a:b', true, true, true],
     ['MAILTO:a@x.test', true, true, false],
     ['nuv-note-attachment://s/a.png', false, false, true],
@@ -31,7 +31,7 @@ describe('addresses in notes', () => {
     ['javascript%25253Aalert(1)', false, false, false],
     ['%6Aava%0Ascript:alert(1)', false, false, false],
     ['100%:', true, false, false],
-  ])('%j', (address, asLink, asExternalLink, asImage) =>
+  ])('are checked as links, as outside links and as images: %j', (address, asLink, asExternalLink, asImage) =>
     expect([isSafeNoteLinkHref(address), isSafeExternalLink(address), isSafeNoteImageSrc(address)]).toEqual([
       asLink,
       asExternalLink,
@@ -55,15 +55,17 @@ test.each([
   ['language-a.b', null],
   [`language-${'x'.repeat(33)}`, null],
   [null, null],
-])('of the classes %j the code keeps %j', (classes, kept) => expect(codeLanguageClass(classes)).toBe(kept))
+])('a code block with the classes %j keeps %j', (classes, kept) =>
+  expect(codeLanguageClass(classes)).toBe(kept),
+)
 
-test('cells span whole numbers of cells', () =>
+test('table cells span only positive whole numbers of cells', () =>
   expect(['2', '10', '0', '02', '1.5', '+1', null].filter(isPositiveIntegerText)).toEqual(['2', '10']))
 
 test.each([
   [' <p class="x">a <em>b</em></p>\n', 'a <em>b</em>'],
   ['<p>a</p><p>b</p>', null],
   ['<pre>a</pre>', null],
-])('%j as a single paragraph', (markup, inside) =>
+])('%j loses its paragraph tags only when they enclose a single paragraph', (markup, inside) =>
   expect(unwrapSingleParagraph(markup)).toBe(inside ?? markup),
 )

@@ -1,4 +1,4 @@
-// The dialect of HTML that note bodies are kept in.
+// The subset of HTML in which the texts of notes are stored.
 
 export const NOTE_HTML_ALLOWED_TAGS = [
   ...['p', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6', 'ul', 'ol', 'li', 'blockquote', 'code', 'pre'],
@@ -26,7 +26,7 @@ export function isAllowedNoteTag(tag: string): boolean {
   return NOTE_HTML_ALLOWED_TAGS.includes(tag)
 }
 
-/** Relative links are safe; so are absolute ones of a harmless scheme. */
+/** Whether a note may contain a link to this address: a relative one, or one with a harmless scheme. */
 export function isSafeNoteLinkHref(href: string | null | undefined): boolean {
   const address = unmaskedAddress(href ?? '')
   if (!address || address.startsWith('//')) return false
@@ -46,7 +46,10 @@ function schemeOf(address: string): string | null {
   return address.match(/^([a-z][a-z0-9+.-]*):/i)?.[1]?.toLowerCase() ?? null
 }
 
-/** The address as a browser reads it, also when it was percent-encoded up to three times over. */
+/**
+ * Decodes an address as browsers read it, even if it was percent-encoded up to three times to hide its
+ * scheme.
+ */
 function unmaskedAddress(address: string): string {
   let unmasked = asBrowsersRead(address)
   for (let round = 0; round < 3; round++) {
@@ -57,7 +60,7 @@ function unmaskedAddress(address: string): string {
   return unmasked
 }
 
-// Browsers drop line breaks and tabs wherever they stand, and controls and blanks at both ends.
+// Browsers ignore tabs and line breaks in an address, and control characters and blanks at both ends.
 function asBrowsersRead(address: string): string {
   return address
     .replace(/[\t\n\r]/g, '')
@@ -73,7 +76,7 @@ export function percentDecoded(text: string): string {
   }
 }
 
-/** "language-" and the name, for the first class that names a code language. */
+/** Returns the first class that names a code language, such as "language-js"; `null` without one. */
 export function codeLanguageClass(classes: string | null | undefined): string | null {
   const names = (classes ?? '').split(/\s+/).map(name => name.match(/^language-(.*)$/i)?.[1])
   const language = names.find(name => name !== undefined && isCodeLanguage(name))
@@ -88,7 +91,10 @@ export function isPositiveIntegerText(text: string | null | undefined): boolean 
   return /^[1-9]\d*$/.test(text ?? '')
 }
 
-/** True for an attribute value, as it stands in HTML source, that would run script when used as an address. */
+/**
+ * Whether an attribute value would run a script if a browser used it as an address. `value` is written as in
+ * HTML source, where characters can be escaped.
+ */
 export function isUnsafeUrl(value: string): boolean {
   const address = value
     .replace(/&#(?:x([0-9a-f]+)|(\d+));?/gi, (written, hex?: string, decimal?: string) => {
@@ -97,7 +103,7 @@ export function isUnsafeUrl(value: string): boolean {
     })
     .replace(/&colon;/gi, ':')
     .replace(/&(?:tab|newline);/gi, '')
-    // biome-ignore lint/suspicious/noControlCharactersInRegex: controls are what hides a scheme.
+    // biome-ignore lint/suspicious/noControlCharactersInRegex: control characters can hide a scheme.
     .replace(/[\x00-\x20]/g, '')
   return /^(?:(?:javascript|vbscript):|data:text\/html)/i.test(address)
 }

@@ -3,13 +3,16 @@ import type MarkdownIt from 'markdown-it'
 type Token = ReturnType<MarkdownIt['parse']>[number]
 
 interface ListReading {
-  /** Whoever puts an item into a list, or takes one out, leaves the counting to the reader. */
+  /**
+   * The user edits this text as Markdown. A list whose first number is 1 then stays a list, even if an item
+   * was added or deleted and the numbers have a gap.
+   */
   isEdited?: boolean
 }
 
 /**
- * For a reader of Markdown: dates and answers have numbers of their own, as "3. June" and "17. June". A list would count them
- * anew, so they are lines of the text.
+ * Plugin for markdown-it that keeps numbers with a meaning of their own, as in "3. June" and "17. June". A
+ * list would number these items anew, so they become lines of text.
  */
 export function keepOwnNumbers(reader: MarkdownIt): void {
   reader.core.ruler.after('block', 'own_numbers', state => {
@@ -21,13 +24,13 @@ export function keepOwnNumbers(reader: MarkdownIt): void {
 
 interface NumberedList {
   numbers: number[]
-  /** Of numbers that follow each other in one line, as in "12. 3. 2024", none counts. */
+  /** The lines begin with several numbers, as in "12. 3. 2024": this is not a list. */
   isDate: boolean
-  /** Those of the list and its items, not of what they hold. */
+  /** Tokens of the list itself and its items, without the content of the items. */
   tokens: Token[]
 }
 
-/** What stands for the lists that a reader would count anew, and for their items. */
+/** Returns the tokens of all lists, with their items, that would lose their numbers as lists. */
 function findOtherLists(tokens: Token[], isEdited: boolean): Set<Token> {
   const open: NumberedList[] = []
   const found = new Set<Token>()
@@ -58,7 +61,7 @@ function asLines(
 ): Token[] {
   let number = ''
   return tokens.flatMap((token, index) => {
-    // The lines of a list without empty ones are no paragraphs.
+    // The paragraphs of a tight list are hidden. As lines of text they have to be visible.
     token.hidden = false
     const isOfList = lists.has(token)
     if (isOfList && token.type === 'list_item_open') number += `${token.info}${token.markup} `
@@ -75,7 +78,10 @@ function asLines(
   })
 }
 
-/** Lists without numbers are, too, and those that leave the counting to the reader: "1." each time. */
+/**
+ * Whether the numbers are those of a list: each one higher than the last, or all of them 1 or missing, which
+ * leaves the counting to the renderer.
+ */
 function isCounted(numbers: number[]): boolean {
   const [first = 0] = numbers
   return (

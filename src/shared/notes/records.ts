@@ -25,7 +25,7 @@ export const noteEntrySchema = z.object({
   sessionId: z.string(),
   createdAt: z.string(),
   updatedAt: z.string().optional(),
-  /** What was recognised; empty for a note made without a dictation. */
+  /** The recognised text; empty for a note made without a dictation. */
   rawText: z.string(),
   /** The body as note HTML. */
   finalText: z.string(),
@@ -59,7 +59,7 @@ export type NoteSearchRequest = z.infer<typeof noteSearchRequestSchema>
 export const exportNoteTextPayloadSchema = z.object({
   sessionId: z.string(),
   format: z.enum(EXPORT_FORMATS),
-  /** Exported in place of the stored body. */
+  /** Text to export in place of the stored one. */
   content: z.string().optional(),
 })
 export type ExportNoteTextPayload = z.infer<typeof exportNoteTextPayloadSchema>
@@ -71,7 +71,10 @@ export const exportNoteMarkdownBundlePayloadSchema = z.object({
 export type ExportNoteMarkdownBundlePayload = z.infer<typeof exportNoteMarkdownBundlePayloadSchema>
 
 export const exportNotesMarkdownBatchPayloadSchema = z.object({
-  /** From the answer to an earlier request: these notes belong to the same export and need no new folder. */
+  /**
+   * The number that the answer to the first request of an export contains. With it, these notes go to the
+   * same folder, and the user isn't asked for a folder again.
+   */
   batch: z.int().optional(),
   items: z
     .array(z.object({ sessionId: z.string(), markdown: z.string(), titleHint: z.string().optional() }))

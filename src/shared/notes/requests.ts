@@ -11,17 +11,17 @@ import type {
   NoteSearchRequest,
 } from './records'
 
-/** The note that tells a new user what notes are for. */
+/** The note that explains notes to a new user. */
 export const WELCOME_NOTE_ID = 'nuv-welcome-note'
 
-/** The message of a request about a note that is not there. */
+/** Error message of requests for a note that doesn't exist. */
 export const NOTE_NOT_FOUND = 'Note not found'
 
 export interface AddAttachmentRequest {
   sessionId: string
   fileName: string
   mimeType?: string
-  /** A path that a file picker gave. */
+  /** A path from the file picker, or from `beginAttachmentUpload`. */
   sourcePath?: string
   sourceBuffer?: Uint8Array
 }
@@ -42,7 +42,7 @@ export interface AttachmentRequest {
   attachmentId: string
 }
 
-/** Gives a note a file of its own that is the same as that of another note. */
+/** Copies an attachment of another note, so that this note gets a file of its own. */
 export interface CopyAttachmentRequest {
   sessionId: string
   source: AttachmentRequest
@@ -57,21 +57,21 @@ export interface CorrectTextRequest {
 export interface MarkdownExport {
   /** False when the user has chosen no folder. */
   ok: boolean
-  /** Attachments that could not be copied: the links to them lead nowhere. */
+  /** Number of attachments that could not be copied. Links to them are broken. */
   missingFiles?: number
 }
 
 export interface NoteTextChange {
   sessionId: string
   change: TextChange
-  /** Tells which text the change was made of. */
+  /** Identifies the text to which the change applies. */
   of: { updatedAt?: string; length: number }
 }
 
 export interface NoteRequests {
   createNote(): AppSnapshot
   updateNoteText(request: { sessionId: string; finalText: string }): AppSnapshot
-  /** Null when the stored text is no longer the one that the change belongs to. */
+  /** Answers with `null` when the stored text is no longer the one to which the change applies. */
   changeNoteText(request: NoteTextChange): AppSnapshot | null
   updateNoteColor(request: { sessionId: string; colorTag: NoteColorTag }): AppSnapshot
   moveNoteToFolder(request: { sessionId: string; folderId: string | null }): AppSnapshot
@@ -90,20 +90,22 @@ export interface NoteRequests {
   pickAttachmentFiles(): { canceled: boolean; filePaths: string[] }
   addNoteAttachment(request: AddAttachmentRequest): AddAttachmentResult
   /**
-   * For a file too large for one `sourceBuffer`: tells whether a note takes it, before its bytes are read. They are
-   * then sent piece by piece, and the path that stands for them goes to `addNoteAttachment`.
+   * Starts the upload of a file that is too large for `sourceBuffer`. Tells whether a note takes the file
+   * before any of its bytes are read. The page then sends it piece by piece, and passes `sourcePath` to
+   * `addNoteAttachment`.
    */
   beginAttachmentUpload(file: {
     fileName: string
     mimeType?: string
     sizeBytes: number
   }): { ok: true; sourcePath: string } | { ok: false; reason: AttachmentRefusal }
-  /** False when there is no room for the piece, or nothing has come for too long. */
+  /** Answers with false when the disk is full or the upload has timed out. */
   continueAttachmentUpload(piece: { sourcePath: string; bytes: Uint8Array }): boolean
   copyNoteAttachment(request: CopyAttachmentRequest): AddAttachmentResult
   /**
-   * Adds the pictures that the text on the clipboard shows as `PICTURE_FILES` to a note. Gives their new addresses in the order of
-   * the text, null for what the note doesn't take. Null unless an office program has copied the text.
+   * Attaches the pictures of the text on the clipboard (see `PICTURE_FILES`) to a note. Answers with their
+   * new addresses in the order of the text, and `null` in place of each picture that can't be attached. The
+   * whole answer is `null` unless an office program has copied the text.
    */
   storeCopiedPictures(sessionId: string): (string | null)[] | null
   removeNoteAttachment(request: AttachmentRequest): AppSnapshot
@@ -121,7 +123,7 @@ export interface NoteRequests {
   exportNotesMarkdownBatch(request: ExportNotesMarkdownBatchPayload): MarkdownExport & {
     exported: number
     batch?: number
-    /** Then the notes that were still to come are not there. */
+    /** The disk was full: the remaining notes were not exported. */
     isDiskFull?: boolean
   }
 

@@ -1,5 +1,5 @@
-// The one table of what the runtime program tells, one JSON object a line: field names are those of the wire, and each
-// schema says what the main process makes of them.
+// All events that the runtime program sends to the main process, each as one line of JSON. The schemas have
+// the field names of these lines and transform them into the names that the main process uses.
 import { z } from 'zod'
 import { phoneMicDeviceKindSchema } from '../phone-mic/records'
 
@@ -9,13 +9,13 @@ const anything = z.unknown().optional()
 const time = z.number().nullable().default(null)
 const details = z.record(z.string(), z.unknown()).optional().catch(undefined)
 
-/** What the client itself has to know. */
+/** Events that the main process handles where it starts the program. Features don't get them. */
 export const controlEventSchema = z.discriminatedUnion('event', [
   z.object({ event: z.literal('runtime-ready'), port: z.int().positive(), version: z.string() }),
   z.object({ event: z.literal('runtime-log'), level: z.string(), message: z.string() }),
 ])
 
-/** An event of one dictation, of which `ws-close` is the last; only the name of its session id differs here and there. */
+/** An event of the dictation whose session id is `sid`. The last event of a dictation is `ws-close`. */
 function ofSession<Shape extends z.ZodRawShape>(shape: Shape) {
   return z.object({ sid: z.string(), ...shape })
 }
@@ -152,7 +152,7 @@ export const wireEvents = {
     .transform(({ connected, available, ...device }) => ({
       ...device,
       connected,
-      // Phones say so when they can't record, watches when they can.
+      // A phone that doesn't say otherwise can record; a watch can only record when it says so.
       available: connected && (device.kind === 'watch' ? available === true : available !== false),
     })),
   'phone-mic-capture-start': phoneCapture,
@@ -163,7 +163,7 @@ export const wireEvents = {
 
 export type WireEvents = { [Name in keyof typeof wireEvents]: z.output<(typeof wireEvents)[Name]> }
 
-/** As the program writes it. */
+/** An event as the runtime program writes it, before the schemas transform it. */
 export type RuntimeEvent =
   | z.input<typeof controlEventSchema>
   | { [Name in keyof WireEvents]: { event: Name } & z.input<(typeof wireEvents)[Name]> }[keyof WireEvents]

@@ -7,6 +7,6 @@ test.each([
   [{ speechLanguage: 'tlh' }, { speechLanguage: 'auto' }],
   [{ theme: 'pink' }, undefined],
   [{ theme: 'dark', hotkey: 'Fn' }, undefined],
-])('the agent asks for %j and gets %j', (patch, accepted) =>
+])('of the settings change %j by the agent, %j is accepted', (patch, accepted) =>
   expect(agentSettingsPatchSchema.safeParse(patch).data).toEqual(accepted),
 )

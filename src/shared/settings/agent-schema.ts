@@ -1,4 +1,5 @@
-// What may be changed through the agent: some settings by its tool, its model and keys by its settings page.
+// Schemas for settings that change through the agent: some by the agent's own tool, and its model and API
+// keys on its settings page.
 
 import { z } from 'zod'
 import {

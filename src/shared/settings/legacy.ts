@@ -1,4 +1,4 @@
-// Turns what older versions stored into the current form. Nothing here changes the value it is given.
+// Converts settings that older versions stored into the current form. No function changes its argument.
 
 import { termOfLegacyText } from '../dictionary/terms'
 import type { HomeAgentMode } from './vocabulary'
@@ -49,7 +49,9 @@ const CURRENT_AGENT_MODES = new Map<unknown, HomeAgentMode>([
   ['approval', 'approval'],
 ])
 
-/** Gives null for a mode that no version knew, so that validation refuses it instead of taking a default. */
+/**
+ * Returns `null` for a mode that no version knew, so that validation refuses it instead of taking a default.
+ */
 export function migrateLegacyHomeAgentMode(mode: unknown): HomeAgentMode | null {
   return CURRENT_AGENT_MODES.get(mode) ?? null
 }

@@ -14,12 +14,12 @@ const entry = (canonical: string, hitCount = 0): UserDictionaryEntry => ({
   hitCount,
 })
 
-/** What must stand for one field or term: the user's change, else whatever is stored. */
+/** The value that a merge must give a field or term: the user's change, otherwise the stored value. */
 const expected = <Value>(draft: Value, base: Value, stored: Value) =>
   JSON.stringify(draft) === JSON.stringify(base) ? stored : draft
 
 describe('a draft and newer stored settings', () => {
-  test('every key keeps the change of the user, else takes the stored value', () => {
+  test('are merged by key: a change of the user wins, all else is as stored', () => {
     const settings = fc
       .record({
         theme: fc.constantFrom('light' as const, 'dark' as const),
@@ -41,7 +41,7 @@ describe('a draft and newer stored settings', () => {
     )
   })
 
-  test('the dictionary is merged although the user changed it too', () => {
+  test('have their dictionaries merged by term, also when the user has changed the dictionary', () => {
     const withTerms = (...terms: string[]) => ({
       ...DEFAULT_SETTINGS,
       dictionary: terms.map(term => entry(term)),
@@ -64,7 +64,7 @@ describe('a dictionary changed on both sides', () => {
     )
   })
 
-  test('each term follows the change of the user, else the store, and stands once', () => {
+  test('keeps the user’s change of a term, else the stored entry, and has each term once', () => {
     const dictionary = fc.uniqueArray(
       fc.tuple(fc.constantFrom('a', 'b', 'c', 'd'), fc.nat(2)).map(([term, hits]) => entry(term, hits)),
       { selector: ({ canonical }) => canonical },

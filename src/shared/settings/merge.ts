@@ -1,13 +1,13 @@
-// A page edits a draft of the settings while others change the stored ones: the agent, the dictionary of the
-// user's other devices, an import of contacts. Pages merge what was stored into their draft, and the main
-// process merges a saved draft into what was stored, by the same rule: what the user changed since `base`
-// stays, everything else is as stored.
+// While a page edits a draft of the settings, the stored settings can change, too: by the agent, by the
+// dictionary of the user's other devices, or by an import of contacts. What the user changed since `base` is
+// kept, everything else is taken from the stored settings. Pages merge newly stored settings into their draft
+// this way, and the main process merges a saved draft into the stored settings.
 
 import { dictionaryTermKey } from '../dictionary/terms'
 import { deepEqual } from '../snapshot/deep-equal'
 import type { UserDictionary, UserDictionaryEntry, UserSettings } from './schema'
 
-/** Gives the draft itself when nothing in it has to change. */
+/** Returns `draft` itself when the merge changes nothing in it. */
 export function mergeSettings(draft: UserSettings, base: UserSettings, stored: UserSettings): UserSettings {
   const keys = Object.keys(stored) as (keyof UserSettings)[]
   const untouched = keys.filter(key => deepEqual(draft[key], base[key]))
@@ -19,7 +19,10 @@ export function mergeSettings(draft: UserSettings, base: UserSettings, stored: U
   return deepEqual(merged, draft) ? draft : merged
 }
 
-/** Merges term by term. The draft keeps its order, so that nothing moves under the user's hands. */
+/**
+ * Merges the dictionaries by term. Terms keep their order in the draft, so that nothing moves while the user
+ * edits.
+ */
 export function mergeDictionary(
   draft: UserDictionary,
   base: UserDictionary,

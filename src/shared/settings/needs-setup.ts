@@ -1,10 +1,13 @@
 import type { UserSettings } from './schema'
 import { CURRENT_ONBOARDING_VERSION } from './vocabulary'
 
-/** The same setup, with one step more. */
+/** Stored for users who have also done the setup's step about the desktop's permissions. */
 const VERSION_WITH_DESKTOP_STEP = CURRENT_ONBOARDING_VERSION + 1
 
-/** Whether the first-run setup has to come first: for a new user, and for everybody once when it has become another. */
+/**
+ * Whether the first-run setup has to be shown: to new users, and once to all others when its version has
+ * changed.
+ */
 export function needsSetup({
   setupCompleted,
   onboardingVersion,
@@ -12,7 +15,10 @@ export function needsSetup({
   return !setupCompleted || onboardingVersion < CURRENT_ONBOARDING_VERSION
 }
 
-/** Whether the user has still to hear what the desktop asks, where it does: also after years on another one. */
+/**
+ * Whether the user hasn't seen the setup's step about the desktop's permissions yet. That can be so long
+ * after the setup, when the user changes to a desktop that asks for them.
+ */
 export function lacksDesktopStep({ onboardingVersion }: Pick<UserSettings, 'onboardingVersion'>): boolean {
   return onboardingVersion < VERSION_WITH_DESKTOP_STEP
 }

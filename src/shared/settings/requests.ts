@@ -4,8 +4,8 @@ import type { ThemePreference } from './vocabulary'
 
 export interface SettingsRequests {
   /**
-   * Stores a draft. `base` is what the draft started from, so that newer stored values survive; a save from a
-   * demo revision that is over writes nothing.
+   * Stores a draft of the settings. `base` holds the settings that the draft started from, so that values
+   * stored since then are kept. Nothing is stored when demo mode has changed since `demoRevision`.
    */
   saveSettings(settings: UserSettings, base?: UserSettings | null, demoRevision?: number): AppSnapshot
   setNativeTheme(theme?: ThemePreference): void
@@ -15,7 +15,10 @@ export interface SettingsRequests {
   startHotkeyRecording(): { started: true; error: null } | { started: false; error: string }
   /** The hotkeys stay suspended until `resumeHotkey`. */
   stopHotkeyRecording(): void
-  /** `reason` says what the hotkey is used for, as a key of the interface texts; without one it is for typing. */
+  /**
+   * Asks the user whether to use a hotkey that has another use already. `reason` is the translation key of
+   * that use; without `reason`, the hotkey is a key for typing.
+   */
   confirmDangerousHotkey(request: { accelerator: string; reason?: string }): { confirmed: boolean }
 
   requestAccessibility(): { granted: boolean }

@@ -4,7 +4,7 @@ import { DEFAULT_SETTINGS, defaultSettings, type UserSettings, userSettingsSchem
 const read = (stored: unknown) => userSettingsSchema.parse(stored)
 
 describe('the settings record', () => {
-  test('an empty record reads as the defaults, and a checked one passes again unchanged', () => {
+  test('fills an empty record with defaults, and doesn’t change a parsed one', () => {
     expect(Object.keys(DEFAULT_SETTINGS)).toHaveLength(57)
     expect(DEFAULT_SETTINGS.hotkey).toBe('Fn')
     for (const platform of ['darwin', 'linux', 'win32']) {

@@ -175,7 +175,10 @@ const settingsRecordSchema = z.object({
   phoneMic: phoneMicSettingsSchema.prefault({}),
 })
 
-/** A record that has passed once passes again unchanged: the store compares what it reads with what it gets. */
+/**
+ * Parsing settings a second time must change nothing: the settings store rewrites its file whenever parsing
+ * changes what it has read.
+ */
 export const userSettingsSchema = z
   .preprocess(migrateLegacySettings, settingsRecordSchema)
   .transform(resolveActionHotkeyConflicts)
@@ -190,7 +193,10 @@ export type PhoneMicSettings = z.output<typeof phoneMicSettingsSchema>
 
 export const DEFAULT_SETTINGS: UserSettings = userSettingsSchema.parse({})
 
-/** What a fresh installation starts with. Only macOS reports the Fn key. */
+/**
+ * The settings of a new installation. Only macOS reports the Fn key, so other systems start with another
+ * hotkey.
+ */
 export function defaultSettings(platform: string): UserSettings {
   return userSettingsSchema.parse(platform === 'darwin' ? {} : { hotkey: 'CommandOrControl+Shift+Space' })
 }

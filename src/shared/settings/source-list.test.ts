@@ -16,7 +16,7 @@ test('at most five sources stay enabled, the first ones by order', () => {
   expect(normalizeSourceList(normalized, DEFAULT_DEALER_SOURCES)).toBe(normalized)
 })
 
-test('refused and repeated sources go, missing ones come back', () => {
+test('drops refused and repeated sources, and adds missing ones', () => {
   const normalized = normalizeSourceList(
     [
       { id: 'chatgpt', enabled: true, order: 0 },

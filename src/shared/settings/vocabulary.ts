@@ -1,4 +1,4 @@
-// What the settings may hold, in plain tables that pages can import without the validator.
+// The values that settings can have, in plain tables that pages can import without the validation library.
 
 export const INPUT_MODES = ['both', 'push-to-talk', 'hands-free'] as const
 export const OUTPUT_MODES = ['verbatim', 'correction', 'structure'] as const
@@ -53,7 +53,7 @@ export type DealerSourceId = (typeof DEALER_SOURCE_IDS)[number]
 export interface DealerSearchSource {
   id: DealerSourceId
   enabled: boolean
-  /** The lowest opens first. */
+  /** Sources open in ascending order. */
   order: number
 }
 
@@ -85,7 +85,7 @@ function sourcesInOrder(ids: readonly DealerSourceId[], enabledCount: number): r
 
 export const ASR_SCENE_ID_PATTERN = /^[a-z][a-z0-9_]{1,47}$/
 
-/** File endings refused as note attachments: what runs when opened. */
+/** File endings that can't be attached to notes by default: opening such a file would run it. */
 export const DEFAULT_BLOCKED_EXTENSIONS: readonly string[] = [
   '.exe',
   '.app',

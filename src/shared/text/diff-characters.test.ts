@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { diffCharacters } from './diff-characters'
 
-/** "-" and "+" before what was left out and put in. */
+/** Marks deleted text with "-" and inserted text with "+". */
 const written = (oldText: string, newText: string) =>
   diffCharacters(oldText, newText).map(
     ({ type, text }) => ({ equal: '', delete: '-', insert: '+' })[type] + text,
@@ -19,9 +19,11 @@ test.each([
   ['receive', 'recieve', ['rec', '-e', 'i', '+e', 've']],
   ['我们明天去公园', '我们后天去公园吧', ['我们', '-明', '+后', '天去公园', '+吧']],
   ['a👍b', 'a👎b', ['a', '-👍', '+👎', 'b']],
-])('%j to %j', (oldText, newText, segments) => expect(written(oldText, newText)).toEqual(segments))
+])('the difference from %j to %j', (oldText, newText, segments) =>
+  expect(written(oldText, newText)).toEqual(segments),
+)
 
-test('long changes are shown as a whole, and what surrounds them is not counted', () => {
+test('a long changed part becomes one deletion and one insertion, however long the unchanged text around it is', () => {
   const around = 'x'.repeat(100_000)
   const mixed = (length: number) => 'ab'.repeat(length).slice(0, length)
   const segments = (length: number) =>

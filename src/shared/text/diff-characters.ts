@@ -3,10 +3,10 @@ export interface DiffSegment {
   text: string
 }
 
-/** Stretches that would need a larger table are shown as one deletion and one insertion. */
+/** Changed parts that would need a larger table are returned as one deletion and one insertion. */
 export const DIFF_CELL_LIMIT = 262_144
 
-/** What was left out and put in, in the order of the text. No two neighbours have the same type. */
+/** Compares two texts character by character. Neighbouring segments have different types. */
 export function diffCharacters(oldText: string, newText: string): DiffSegment[] {
   const before = [...oldText]
   const after = [...newText]
@@ -54,7 +54,7 @@ function diffMiddles(before: string[], after: string[]): DiffSegment[] {
   return steps.reverse()
 }
 
-/** The length of the longest common subsequence of each pair of beginnings. */
+/** For each pair of beginnings of the two texts, the length of their longest common subsequence. */
 function commonLengths(before: string[], after: string[], width: number): Uint32Array {
   const common = new Uint32Array((before.length + 1) * width)
   for (let row = 1; row <= before.length; row++) {

@@ -13,7 +13,7 @@ test.each([
   ['<p>R&amp;D&nbsp;&lt;b&gt; &quot;&#39;</p>', `R&D <b> "'`],
   ['<p>&amp;lt;</p><p>&nbsp;</p>', '&lt;'],
   [' an old\n\nnote &amp; 1 < 2 ', 'an old\n\nnote & 1 < 2'],
-])('the words of %j', (html, text) => expect(htmlToPlainText(html)).toBe(text))
+])('the plain text of %j', (html, text) => expect(htmlToPlainText(html)).toBe(text))
 
 test.each([
   [
@@ -36,10 +36,10 @@ test.each([
   ['plain text comes back as it is', ' 1 < 2\n&amp; <b>', ' 1 < 2\n&amp; <b>'],
 ])('%s', (_, html, text) => expect(htmlToText(html)).toBe(text))
 
-test('what was dictated as Markdown reads as it was written', () => {
+test('dictated Markdown that was stored as HTML becomes the same text again', () => {
   const written = 'Shopping:\n1. milk\n   - fresh\n2. eggs\n\n\u3000二\n\n- [x] 2*3*4'
   expect(htmlToText(renderNoteMarkdown(written))).toBe(written.replaceAll('\n\n', '\n'))
 })
 
-test('the preview of a note stands on one line', () =>
+test('the preview of a note is a single line', () =>
   expect(htmlToSingleLineText('<p>one&nbsp; two</p><p>three</p>')).toBe('one two three'))

@@ -1,13 +1,16 @@
-// Note HTML as plain text: one line a block, and at most one empty line between two.
+// Converts note HTML to plain text: one line for each block, with at most one empty line between two of them.
 import { decodeCharacterReferences, isMarkup, stripAttachmentMarkup } from './html'
 import { LineWriter } from './line-writer'
 
-/** What other applications get: lists have their signs, files their names. Plain text comes back as it is. */
+/**
+ * Returns the text for other applications, with the signs of lists and the names of attached files. Plain
+ * text is returned unchanged.
+ */
 export function htmlToText(html: string): string {
   return isMarkup(html) ? read(html, { hasSigns: true }).trimEnd() : html
 }
 
-/** The words alone: what is searched, listed and counted. */
+/** Returns only the words, without signs of lists and without attachments: for search, titles and counts. */
 export function htmlToPlainText(html: string): string {
   return read(stripAttachmentMarkup(html), { hasSigns: false }).trim()
 }
@@ -18,13 +21,13 @@ export function htmlToSingleLineText(html: string): string {
 
 const LINES = ['p', 'h1', 'h2', 'h3', 'h4', 'h5', 'h6']
 const BOXES = ['div', 'blockquote', 'pre', 'ul', 'ol', 'li', 'table', 'tr']
-/** Also of a line that is empty. */
+/** Tags that end a line, even an empty one. */
 const LINE_ENDS = new Set(['br', ...LINES.map(name => `/${name}`)])
 const BETWEEN_LINES = new Set([...LINES, ...BOXES, ...BOXES.map(name => `/${name}`)])
 
 function read(html: string, { hasSigns }: { hasSigns: boolean }): string {
   const writer = new LineWriter()
-  // Old notes are plain text, in which a line break is one.
+  // Old notes are plain text, where line breaks count.
   let keepsLines = !isMarkup(html)
 
   const readText = (text: string) => {
@@ -80,7 +83,7 @@ function read(html: string, { hasSigns }: { hasSigns: boolean }): string {
   return decodeCharacterReferences(writer.toString())
 }
 
-/** In HTML a line break is a blank, and nothing at all between two lines. */
+/** Replaces the line breaks of HTML source with a blank, or removes them between two lines of text. */
 function unwrapped(text: string, isBetweenLines: boolean): string {
   if (!text.includes('\n')) return text
   return text.replace(/[ \t\r]*\n[ \t]*/g, (_, place) => (isBetweenLines && place === 0 ? '' : ' '))

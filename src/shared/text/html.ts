@@ -1,10 +1,14 @@
-// What stands in note HTML, found without parsing it.
+// Finds parts of note HTML with regular expressions, without parsing it.
 
-// A class name ends where a word ends; a quoted ">" can't occur, since the editor refuses it in card data.
+// The word boundary keeps parts of a card from matching, such as "note-att-card__name". Attributes contain no
+// ">", since the editor refuses it in the data of a card.
 const CARD_START_TAG = /^<div\b[^>]*\sclass="[^">]*\bnote-att-card\b[^">]*"/i
 const ATTACHMENT_IMAGE_TAG = /<img\b[^>]*\sclass="[^">]*\bnote-att-image\b[^">]*"[^>]*>/gi
 
-/** Replaces each attachment card up to its own end tag. A card that never ends stays, with all after it. */
+/**
+ * Replaces each attachment card up to its own end tag. A card without an end tag is kept, with everything
+ * after it.
+ */
 export function stripAttachmentCards(html: string, replacement: string): string {
   let result = ''
   let copiedTo = 0
@@ -29,7 +33,7 @@ export function stripAttachmentMarkup(html: string, replacement = ''): string {
   return stripAttachmentCards(html, replacement).replace(ATTACHMENT_IMAGE_TAG, () => replacement)
 }
 
-/** Old notes and dictations are plain text or Markdown. */
+/** Whether a stored text is HTML. Old notes and dictations are plain text or Markdown. */
 export function isMarkup(text: string): boolean {
   return /^\s*<[a-z]/i.test(text)
 }
@@ -43,7 +47,10 @@ const NAMED_CHARACTERS: Record<string, string> = {
   amp: '&',
 }
 
-/** Decodes what notes escape, once: "&amp;lt;" is the text "&lt;". Other references stay as they were written. */
+/**
+ * Decodes the characters that notes escape. Decodes only once: "&amp;lt;" becomes the text "&lt;". Other
+ * references stay as they are.
+ */
 export function decodeCharacterReferences(text: string): string {
   return text.replace(
     /&(?:#x([\da-f]+)|#(\d+)|(nbsp|lt|gt|quot|apos|amp));/gi,
@@ -55,7 +62,7 @@ export function decodeCharacterReferences(text: string): string {
   )
 }
 
-/** Blanks, and the first half of each character that takes two units. */
+/** Matches blanks, and the first half of each character that consists of two UTF-16 units. */
 const UNCOUNTED_UNITS = /\s|[\ud800-\udbff](?=[\udc00-\udfff])/g
 
 export function countNonSpaceChars(text: string): number {

@@ -1,21 +1,24 @@
 interface List {
   /** The number of its next item; null for a list without numbers. */
   next: number | null
-  /** Stands before each line of an item but the first. */
+  /** Blanks before each line of an item except the first one. */
   indent: string
 }
 
-/** Writes the lines of a text, lists with their signs, and each row of a table in one line. */
+/**
+ * Writes plain text line by line: lists with their signs, and each table row in one line with tabs between
+ * the cells.
+ */
 export class LineWriter {
   readonly #lines: string[] = []
   readonly #lists: List[] = []
-  /** Null between two lines. */
+  /** The line that is being written; `null` between two lines. */
   #line: string | null = null
-  /** Comes before the next text. */
+  /** Written before the next text, such as the sign of a list item. */
   #start = ''
   #isInRow = false
 
-  /** Or between two cells. */
+  /** Also true between two cells of a table row. */
   get isBetweenLines(): boolean {
     return this.#line === null || (this.#isInRow && this.#line.endsWith('\t'))
   }
@@ -26,7 +29,7 @@ export class LineWriter {
     this.#start = ''
   }
 
-  /** Ends a line, which may be empty. Of several empty ones the first stays. */
+  /** Ends the current line, which may be empty. Of several empty lines in a row only the first is kept. */
   endLine(): void {
     if (this.#isInRow) {
       if (this.#line && !this.#line.endsWith('\t')) this.#start ||= ' '
@@ -39,7 +42,7 @@ export class LineWriter {
     this.#start = this.#indent
   }
 
-  /** Ends the line that was begun, if one was. */
+  /** Ends the current line, unless no line has been started. */
   leaveLine(): void {
     if (!this.isBetweenLines) this.endLine()
   }
@@ -48,7 +51,7 @@ export class LineWriter {
     this.#lists.push({ next: firstNumber, indent: this.#indent })
   }
 
-  /** Without a list around it, an item is a line like any other. */
+  /** Starts a list item. Without a list around it, the item is written as an ordinary line. */
   beginItem(checkbox: string): void {
     const list = this.#lists.at(-1)
     if (!list) return

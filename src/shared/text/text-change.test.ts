@@ -6,7 +6,7 @@ const anyText = fc
   .array(fc.constantFrom('a', 'b', '中', '😀', '😁', '🙀'), { maxLength: 8 })
   .map(characters => characters.join(''))
 
-test('a change turns any text into any other, and holds whole characters', () => {
+test('a change turns any text into any other, and never splits a character', () => {
   fc.assert(
     fc.property(anyText, anyText, (before, after) => {
       const change = changeOfText(before, after)
@@ -16,7 +16,7 @@ test('a change turns any text into any other, and holds whole characters', () =>
   )
 })
 
-test('a key in a long text is one character', () => {
+test('typing one character in a long text makes a change of one character', () => {
   const text = 'a long text '.repeat(1000)
   expect(changeOfText(text, `${text.slice(0, 600)}!${text.slice(600)}`)).toEqual({
     start: 600,

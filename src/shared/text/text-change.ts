@@ -1,9 +1,9 @@
-// How a long text comes out of an earlier one. While somebody writes, nearly all of it is the same.
-// For pages too: free of the validator.
+// The difference between two versions of a text. While the user types, nearly all of a long text stays the
+// same, so only the difference is sent. Importing this file doesn't load the validation library.
 
 export interface TextChange {
   start: number
-  /** How many characters go there, and what comes in their place. */
+  /** Number of characters to remove at `start`. `inserted` takes their place. */
   removed: number
   inserted: string
 }
@@ -25,7 +25,7 @@ export function changeOfText(before: string, after: string): TextChange {
 
 const LONG_TEXT_CHARS = 2000
 
-/** Nothing where the whole text may as well travel: for a short one, and for one of which most is new. */
+/** Returns `undefined` when the whole text may as well be sent: when it is short, or most of it is new. */
 export function changeOfLongText(before: string, after: string): TextChange | undefined {
   if (after.length < LONG_TEXT_CHARS) return undefined
   const change = changeOfText(before, after)
@@ -36,7 +36,10 @@ export function changeText(before: string, { start, removed, inserted }: TextCha
   return before.slice(0, start) + inserted + before.slice(start + removed)
 }
 
-/** Half a character doesn't survive every journey. */
+/**
+ * Whether a place lies between the two halves of a character. A change must not contain half a character:
+ * encoding it as UTF-8 would destroy it.
+ */
 function isInsidePair(text: string, place: number): boolean {
   return (
     isBetween(text.charCodeAt(place - 1), 0xd800, 0xdbff) && isBetween(text.charCodeAt(place), 0xdc00, 0xdfff)

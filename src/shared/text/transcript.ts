@@ -1,11 +1,14 @@
-// Cleans a transcript where it stands in for a polished text.
+// Cleans up transcripts in the application itself, for dictations whose text wasn't polished.
 import type { UserSettings } from '../settings/schema'
 
 type PunctuationStyle = UserSettings['punctuationStyle']
 
 const FILLER_BETWEEN_BLANKS = /(?:^|\s)(?:嗯|啊|呃|其实|就是)(?=\s|$)/g
 
-/** English fillers stay: "like" and "you know" are as often words of the sentence. */
+/**
+ * Removes Chinese fillers that stand between blanks. English ones stay: "like" and "you know" are as often
+ * ordinary words.
+ */
 export function removeFillerWords(text: string): string {
   return collapseBlanks(text.replace(FILLER_BETWEEN_BLANKS, ' '))
 }

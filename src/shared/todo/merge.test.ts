@@ -17,7 +17,7 @@ test.each<[string, Partial<HelpDoTodo>, Partial<HelpDoTodo>, Partial<HelpDoTodo>
     { title: 'Theirs' },
     { title: 'Theirs', completed: true },
   ],
-])('merging %s', (_, local, sent, remote, expected) => {
+])('merging local and remote changes: %s', (_, local, sent, remote, expected) => {
   const merged = mergeTodoThreeWay(
     exampleTodo({ ...local, updated_at: edited }),
     exampleTodo(),

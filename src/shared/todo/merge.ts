@@ -1,6 +1,6 @@
 import { type HelpDoTodo, TODO_COMPARED_FIELDS, type TodoEdits, withTodoState } from './records'
 
-/** The fields of a to-do that differ from its base, or from the other copy; without a base all of them. */
+/** Returns the fields of a to-do that differ from `base`, or from `other`; without `base`, all fields. */
 export function diffTodoFields(todo: HelpDoTodo, base?: HelpDoTodo, other?: HelpDoTodo): TodoEdits {
   const edited = TODO_COMPARED_FIELDS.filter(
     field => !base || todo[field] !== base[field] || (other && todo[field] !== other[field]),
@@ -14,8 +14,9 @@ export function applyTodoEdits(todo: HelpDoTodo, edits: TodoEdits, updatedAt: st
 }
 
 /**
- * Lays the local edits over the service's copy. Null when that has something of its own in an edited field: neither
- * what the edit started from, nor what stands here, nor what was sent.
+ * Applies the local edits to the back end's copy of a to-do. Returns `null` on a conflict: when an edited
+ * field has a value there that is neither the one before the edit, nor the local one, nor the one that was
+ * sent.
  */
 export function mergeTodoThreeWay(
   local: HelpDoTodo,

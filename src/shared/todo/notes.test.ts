@@ -11,7 +11,7 @@ const NOTES =
   '- [x] Book a room\r\n  * [ ]  Invite Ada [AI suggested] \n [ai 生成]\n-[ ] no task\n- [ ] \nBring cake'
 const subtask = { done: false, badge: { kind: 'none' } }
 
-test('notes hold subtasks, what the assistant added, and the user’s own lines', () => {
+test('the notes of a to-do are split into subtasks, marks of the assistant and the user’s own lines', () => {
   expect(parseTodoNotes(NOTES)).toEqual({
     badge: { kind: 'ai_generated' },
     subtasks: [
@@ -27,14 +27,14 @@ test('notes hold subtasks, what the assistant added, and the user’s own lines'
   })
 })
 
-test('whoever rewrites the plain notes keeps the subtasks, and every line once', () => {
+test('rewriting the plain notes keeps the subtasks, and no line appears twice', () => {
   const structure = '- [x] Book a room\n  * [ ]  Invite Ada [AI suggested] \n [ai 生成]'
   expect(mergePlainNotes(NOTES, parseTodoNotes(NOTES).plainNotes)).toBe(
     `${structure}\n-[ ] no task\n- [ ] \nBring cake`,
   )
   expect(mergePlainNotes(NOTES, '')).toBe(structure)
   expect(mergePlainNotes('old', 'new')).toBe('new')
-  // What is being typed comes back as it was typed.
+  // Text that the user is typing keeps its blanks and empty lines.
   for (const typed of ['\n', 'a\n', '\na ']) {
     expect(parseTodoNotes(mergePlainNotes(NOTES, typed)).plainNotes).toBe(typed)
   }

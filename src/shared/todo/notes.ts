@@ -1,11 +1,12 @@
-// The notes of a to-do are lines of text. Some of them are its subtasks, and one may say that the assistant made it.
+// The notes of a to-do are lines of text. Some lines are subtasks, such as "- [ ] Call Ada", and one can mark
+// the to-do as made by the assistant.
 
 const TASK_LINE = /^(\s*[-*]\s+)\[([ xX])\]\s+(.*)$/
 const SUGGESTED_TAG = /(?:\[AI\s*(?:建议|suggested)\]|<!--\s*ai-suggested\s*-->)\s*$/i
 const GENERATED_LINE = /^\s*(?:\[AI\s*(?:生成|generated)\]|<!--\s*ai-generated\s*-->)\s*$/i
 
 export interface TodoSubtask {
-  /** Its place among all lines of the notes. */
+  /** Index among all lines of the notes. */
   lineIndex: number
   title: string
   done: boolean
@@ -15,7 +16,7 @@ export interface TodoSubtask {
 export interface TodoNotesView {
   badge: { kind: 'none' | 'ai_generated' }
   subtasks: TodoSubtask[]
-  /** What the user wrote beside them. */
+  /** The other lines, which the user has written. */
   plainNotes: string
 }
 
@@ -28,7 +29,7 @@ export function parseTodoNotes(notes: string | null | undefined): TodoNotesView 
   }
 }
 
-/** Null where no task stands in that line. */
+/** Returns `null` when this line is no subtask. */
 export function toggleSubtaskLine(notes: string, lineIndex: number): string | null {
   const lines = linesOf(notes)
   const task = TASK_LINE.exec(lines[lineIndex] ?? '')
@@ -44,7 +45,7 @@ export function appendSubtaskLine(notes: string, title: string): string {
   return notes.trim() ? `${notes.trimEnd()}\n${line}` : line
 }
 
-/** Null where no task stands in that line. */
+/** Returns `null` when this line is no subtask. */
 export function removeSubtaskLine(notes: string, lineIndex: number): string | null {
   const lines = linesOf(notes)
   if (!TASK_LINE.test(lines[lineIndex] ?? '')) return null
@@ -54,13 +55,16 @@ export function removeSubtaskLine(notes: string, lineIndex: number): string | nu
     .replace(/^\n+|\n+$/g, '')
 }
 
-/** The user wrote the plain notes anew: the subtasks stay, above them. */
+/** Replaces the plain notes. The subtasks are kept and come first. */
 export function mergePlainNotes(notes: string, plainText: string): string {
   const structure = linesOf(notes).filter(isStructural)
   return (plainText ? [...structure, plainText] : structure).join('\n')
 }
 
-/** Lays an edit over what the notes have become meanwhile. Null when both changed the subtasks, or both the rest. */
+/**
+ * Merges an edit of the notes with their newest stored version. Returns `null` on a conflict: when both have
+ * changed the subtasks, or both the plain notes.
+ */
 export function joinNotes(original: string, edited: string, latest: string): string | null {
   if (latest === original) return edited
   const join = (part: (notes: string) => string) => {

@@ -37,7 +37,7 @@ test.each([
   ['a plan has its limit', plan(20), plan(21)],
 ])('%s', (_, accepted, refused) => expect([accepted, refused]).toEqual([true, false]))
 
-test('one instant has one text', () =>
+test('times with an offset are converted to UTC', () =>
   expect(exampleTodo({ updated_at: '2026-05-01T08:00:00+08:00' }).updated_at).toBe(
     '2026-05-01T00:00:00.000Z',
   ))
@@ -56,7 +56,7 @@ test.each([
     { state: 'done', deleted_at: deletedAt },
     { state: 'done', completed: true, deleted_at: null },
   ],
-])('what a record says of its state is made one: %j', (fields, expected) =>
+])('`state`, `completed` and `deleted_at` are made to agree: %j', (fields, expected) =>
   expect(helpDoTodoSchema.parse({ ...milk, state: undefined, ...fields })).toMatchObject(expected),
 )
 

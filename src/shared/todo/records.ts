@@ -13,7 +13,7 @@ const todoIdSchema = z.string().regex(/^[A-Za-z0-9_-]{1,64}$/)
 const localRevisionSchema = z.int().positive()
 
 const timeWithOffsetSchema = z.iso.datetime({ offset: true })
-/** One instant has one text, so that times can be compared as texts. */
+/** Converts times to UTC, so that they can be compared as texts. */
 const timeSchema = timeWithOffsetSchema.transform(time => new Date(time).toISOString())
 const reminderTimeSchema = timeSchema.refine(time => time >= EARLIEST_REMINDER && time <= LATEST_REMINDER)
 
@@ -24,7 +24,7 @@ const filledText = (maxCharacters: number) => z.string().trim().min(1).refine(fi
 const notesSchema = z.string().refine(fits(MAX_TODO_NOTES_CHARACTERS))
 const inferenceTextSchema = filledText(MAX_INFERENCE_TEXT_CHARACTERS)
 
-// A to-do.
+// To-dos.
 
 const todoStateSchema = z.enum(['open', 'done', 'deleted'])
 export type TodoState = z.infer<typeof todoStateSchema>
@@ -41,7 +41,7 @@ const todoFieldsSchema = z.object({
   deleted_at: timeSchema.nullable(),
   /** The service's version; 0 until it has confirmed the to-do. */
   version: countSchema,
-  /** Grows with every change that the service has seen. */
+  /** Grows with every change that the back end has stored. */
   seq: countSchema,
   state: todoStateSchema.optional(),
 })
@@ -51,7 +51,7 @@ export type HelpDoTodo = Required<z.infer<typeof todoFieldsSchema>>
 
 const DELETION_TIME_MISSING = 'A deleted task requires its deletion time'
 
-/** Older records tell their state by `completed` and `deleted_at` alone. */
+/** Records of older versions have no `state`: it follows from `completed` and `deleted_at`. */
 export const helpDoTodoSchema = todoFieldsSchema
   .refine(todo => todo.state !== 'deleted' || todo.deleted_at !== null, {
     message: DELETION_TIME_MISSING,
@@ -71,7 +71,7 @@ export function withTodoState(todo: Omit<HelpDoTodo, 'state'>, state: TodoState)
   }
 }
 
-/** What a user sees of a to-do. */
+/** The fields that make up the content of a to-do when two copies are compared. */
 export const TODO_COMPARED_FIELDS = ['title', 'notes', 'state', 'remind_at', 'is_important'] as const
 export type TodoEdits = Partial<Pick<HelpDoTodo, (typeof TODO_COMPARED_FIELDS)[number]>>
 
@@ -88,9 +88,9 @@ const todoChangesSchema = z.object({
 })
 export type HelpDoTodoChanges = z.infer<typeof todoChangesSchema>
 
-// What the service is asked, and what it answers.
+// Requests to the back end, and its answers.
 
-/** Makes to-dos of a sentence. */
+/** Asks the back end to turn a sentence into to-dos. */
 export const helpDoInferenceRequestSchema = z.object({
   request_id: z.uuid(),
   text: inferenceTextSchema,
@@ -112,15 +112,17 @@ export type HelpDoPlan = z.infer<typeof helpDoPlanSchema>
 
 export const helpDoChangesPageSchema = z.object({
   todos: z.array(helpDoTodoSchema),
-  /** Where the next page begins. */
+  /** Position where the next page of changes begins. */
   cursor: countSchema,
   has_more: z.boolean(),
 })
 export type HelpDoChangesPage = z.infer<typeof helpDoChangesPageSchema>
 
-// What a page sends, and what it gets.
+// Commands of pages, and the state that pages get.
 
-/** The copy that the page saw: a newer one isn't changed unseen. */
+/**
+ * Identifies the copy of the to-do that the user saw. A command is refused when the to-do has changed since.
+ */
 const seenCopyFields = {
   id: todoIdSchema,
   version: countSchema,
@@ -145,11 +147,11 @@ export const helpDoCommandSchema = z.discriminatedUnion('kind', [
 export type HelpDoCommand = z.infer<typeof helpDoCommandSchema>
 
 export type HelpDoCommandResult =
-  /** `created` tells how many to-dos an inference made. */
+  /** `created` is the number of to-dos that were made of a sentence. */
   | { ok: true; created?: number }
   | { ok: false; reason: 'offline' | 'conflict' | 'busy' | 'expired' | 'failed' }
 
-/** The service's side of a conflict. */
+/** The back end's copy of a to-do in conflict. */
 export type HelpDoRemote = { kind: 'record'; todo: HelpDoTodo } | { kind: 'missing' }
 
 export type LocalTodo = HelpDoTodo & { local_revision: number }
@@ -162,11 +164,11 @@ export interface HelpDoConflict {
 
 export interface HelpDoSnapshot {
   status: 'ready' | 'conflict' | 'offline' | 'error'
-  /** The sentence of an inference that runs or may be tried again. */
+  /** The sentence that is being turned into to-dos, or for which this can be retried. */
   draft: string | null
-  /** In no order. */
+  /** Unsorted. */
   todos: LocalTodo[]
-  /** How many the service hasn't confirmed. */
+  /** Number of to-dos with changes that the back end hasn't confirmed. */
   pending: number
   conflicts: HelpDoConflict[]
 }

@@ -1,6 +1,6 @@
 import type { HelpDoCommand, HelpDoCommandResult, HelpDoSnapshot } from './records'
 
-/** The to-do assistant is switched off: no handler answers these. */
+/** Requests of the to-do assistant. It is switched off, so no handler answers them. */
 export interface TodoRequests {
   helpDoState(accountEmail: string): HelpDoSnapshot
   helpDoCommand(accountEmail: string, command: HelpDoCommand): HelpDoCommandResult
