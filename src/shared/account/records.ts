@@ -14,7 +14,7 @@ export type UserProfile = z.infer<typeof userProfileSchema>
 
 export const authStateSchema = z.object({
   status: authStatusSchema.default('unauthenticated'),
-  /** The account's address, or the one that awaits confirmation. */
+  /** Email address of the account, or the address that the user still has to verify. */
   email: z.string().nullable().default(null),
   profile: userProfileSchema.nullable().default(null),
   /** The profile has been loaded since the start, from the back end or the cache. */

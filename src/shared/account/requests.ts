@@ -4,7 +4,7 @@ import type { AuthActionResult, DeviceInfo, RecaptchaTokenResult } from './recor
 export interface RequestFailure {
   ok: false
   code: string
-  /** In the interface language, or the back end's own text. */
+  /** In the language of the interface, or the back end's own text. */
   message: string
 }
 
@@ -15,7 +15,7 @@ export type RecaptchaAction = 'auth_register' | 'auth_resend_verification'
 export interface AccountRequests {
   authRegister(request: { email: string; password: string; recaptchaToken?: string }): AuthActionResult
   authLogin(request: { email: string; password: string }): AuthActionResult
-  /** Does nothing when the demo revision that the page saw is over. */
+  /** Signs the user out. Does nothing when demo mode has changed since `demoRevision`. */
   authLogout(demoRevision?: number): void
   authResendVerification(request: {
     email: string

@@ -1,4 +1,5 @@
-// Servers have many words for a question that is longer than their model can read, and no status of its own for it.
+// Matches the error messages of model servers that a request is longer than their model can read. There is no
+// HTTP status for this, and each server words it in its own way.
 const FULL_CONTEXT = new RegExp(
   [
     'context[ _-]?(length|size|window|limit)',

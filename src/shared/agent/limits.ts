@@ -1,4 +1,5 @@
-// What the agent may be told of its user, in UTF-16 units. For pages too: the validator stays with the records.
+// Maximum lengths of what users tell the agent about themselves, in UTF-16 units. Importing them doesn't load
+// the validation library.
 
 export const MAX_AGENT_MEMORY_LENGTH = 4000
 export const MAX_STYLE_INFLUENCES_LENGTH = 500

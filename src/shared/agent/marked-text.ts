@@ -1,6 +1,7 @@
 /**
- * Text of others in marks, so that a model can tell it from what its user and the application say. The marks don't stand
- * in the text: nothing in it can end them.
+ * Encloses text from files, tools or other outside sources in a tag, so that a model can tell it from the
+ * words of the user and the application. The tag is one that doesn't occur in the text, so nothing in the
+ * text can close it.
  */
 export function marked(name: string, text: string): string {
   let mark = name

@@ -5,14 +5,14 @@ import type {
   SearchProviderId,
 } from '../settings/vocabulary'
 
-/** A stored key as pages see it: never in the clear. */
+/** A stored API key as pages see it: masked. */
 export type StoredKeyView = { configured: true; masked: string } | { configured: false; masked: null }
 
 export interface AgentModelConfigView {
   source: AgentModelSource
   byok: { baseUrl: string; model: string; reasoningEffort: ReasoningEffortLevel; key: StoredKeyView }
   search: { provider: SearchProviderId; keys: Record<OwnSearchProvider, StoredKeyView> }
-  /** Keys can be saved only while the system can seal them. */
+  /** Whether the system can encrypt API keys. Without that, none can be saved. */
   encryptionAvailable: boolean
 }
 

@@ -23,7 +23,7 @@ test.each<[string, z.ZodType, unknown, unknown]>([
   expect([good, bad].map(value => schema.safeParse(value).success)).toEqual([true, false]),
 )
 
-test('a conversation is empty and idle until it says otherwise', () =>
+test('a conversation without any other fields is empty and idle', () =>
   expect(homeAgentConversationRecordSchema.parse({ conversationId: 'c' })).toEqual({
     conversationId: 'c',
     title: '',

@@ -30,7 +30,10 @@ export const homeAgentInteractionStatusSchema = z.enum([
 ])
 export type HomeAgentInteractionStatus = z.infer<typeof homeAgentInteractionStatusSchema>
 
-/** What ended a turn before its time: the model's limit, ours, or that nobody was there any more. */
+/**
+ * Why a turn ended early: the answer reached the model's maximum length, the turn had too many steps, or the
+ * agent's window was closed.
+ */
 export const homeAgentBreakOffSchema = z.enum(['length', 'steps', 'closed_window'])
 export type HomeAgentBreakOff = z.infer<typeof homeAgentBreakOffSchema>
 
@@ -56,7 +59,7 @@ export type HomeAgentInteractionAnswer = z.infer<typeof homeAgentInteractionAnsw
 
 const itemFields = { id: z.string(), createdAt: z.string() }
 
-/** The agent behind an item, when it isn't the one the user talks to. */
+/** The sub-agent that an item comes from; missing for the agent that the user talks to. */
 const agentFields = { agentName: z.string().optional(), agentDepth: z.int().nonnegative().optional() }
 
 export const homeAgentTimelineItemSchema = z.discriminatedUnion('role', [
@@ -68,7 +71,7 @@ export const homeAgentTimelineItemSchema = z.discriminatedUnion('role', [
     /** Text is still arriving. */
     streaming: z.boolean().optional(),
     presentation: z.enum(['intermediate', 'reasoning']).optional(),
-    /** A final answer that the back end hasn't got yet, nor the message that it answers. */
+    /** The back end hasn't received this final answer yet, nor the message that it answers. */
     unsent: z.boolean().optional(),
     brokenOffBy: homeAgentBreakOffSchema.optional().catch(undefined),
   }),
@@ -101,7 +104,7 @@ export const homeAgentTimelineItemSchema = z.discriminatedUnion('role', [
     status: homeAgentInteractionStatusSchema,
     question: z.string(),
     description: z.string().optional(),
-    /** Shown as it is, every line of it. */
+    /** What the agent wants to do, shown to the user in full. */
     command: z.string().optional(),
     options: z.array(homeAgentInteractionOptionSchema).optional(),
     allowCustomInput: z.boolean(),
@@ -116,7 +119,7 @@ export const homeAgentConversationRecordSchema = z.object({
   title: z.string().default(''),
   /** Oldest first. */
   items: z.array(homeAgentTimelineItemSchema).default([]),
-  /** Of the last message taken from the back end. */
+  /** Sequence number of the last message that came from the back end. */
   lastServerSeq: z.number().default(0),
   /** A turn is running. */
   activeRun: z.boolean().default(false),
@@ -139,7 +142,7 @@ export const homeAgentConversationMessageSchema = z.object({
   role: homeAgentMessageRoleSchema,
   content: z.string(),
   toolCalls: z.array(homeAgentToolCallSchema).optional(),
-  /** The call that a tool message answers. */
+  /** Id of the tool call whose result this message is. */
   toolCallId: z.string().optional(),
 })
 export type HomeAgentConversationMessage = z.infer<typeof homeAgentConversationMessageSchema>
@@ -210,7 +213,7 @@ export const styleProfileUpdateSchema = z.object({
 })
 export type StyleProfileUpdate = z.infer<typeof styleProfileUpdateSchema>
 
-/** What a page may add to an agent turn. */
+/** What a page can add to the prompt of an agent turn. */
 export const homeAgentPromptContextSchema = z.object({
   source: z.enum(AGENT_MODEL_SOURCES).optional(),
   styleProfile: z

@@ -19,7 +19,7 @@ import type {
 } from './records'
 
 export interface AgentSendMessageRequest {
-  /** A new conversation is made without it. */
+  /** Without an id, a new conversation is created. */
   conversationId?: string
   text: string
   mode?: HomeAgentMode
@@ -37,7 +37,7 @@ interface InConversation {
   conversationId: string
 }
 
-/** The memory of one model source; without a scope, that of the source in use. */
+/** Selects the memory of one model source; by default that of the source in use. */
 type MemoryScope = AgentModelSource
 
 export interface AgentRequests {

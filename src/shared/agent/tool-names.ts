@@ -1,4 +1,6 @@
-/** What reaches the user's notes, settings and memory, the web, the user and other agents. */
+/**
+ * Tools for the user's notes, settings and memory, for the web, for questions to the user and for sub-agents.
+ */
 export const AGENT_TOOL_NAMES = [
   'list_notes',
   'read_note',
@@ -20,6 +22,6 @@ export const AGENT_TOOL_NAMES = [
 ] as const
 export type AgentToolName = (typeof AGENT_TOOL_NAMES)[number]
 
-/** What reaches the user's files and programs. Their answers are plain text. */
+/** Tools for the user's files and for commands. Their results are plain text. */
 export const WORKSPACE_TOOL_NAMES = ['read', 'ls', 'find', 'grep', 'edit', 'write', 'bash'] as const
 export type WorkspaceToolName = (typeof WORKSPACE_TOOL_NAMES)[number]

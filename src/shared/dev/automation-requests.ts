@@ -1,4 +1,5 @@
-// Requests by which scripts and the developer panel put an unpackaged application into a state.
+// Requests by which scripts and the developer panel put an application into a certain state. They don't work
+// in the packaged application.
 
 import type { AuthState } from '../account/records'
 import type { RequestFailure } from '../account/requests'
@@ -14,7 +15,7 @@ import type {
 import type { OutputMode } from '../settings/vocabulary'
 import type { AppSnapshot } from '../snapshot/records'
 
-/** How the fakes of the automation mode behave. */
+/** Settings of the fake back end and runtime program that stand in for the real ones in automated tests. */
 export interface E2EHarnessConfig {
   createSessionDelayMs: number
   wsConnectDelayMs: number
@@ -23,9 +24,9 @@ export interface E2EHarnessConfig {
   sessionExpiresInSeconds: number
   runtimeReady: boolean
   targetApp: string
-  /** Answered once by the next speech session. */
+  /** The error that the next request for a speech session gets, once. */
   nextCreateSessionFailure: { code: string; message: string; httpStatus: number } | null
-  /** The stage that fails once. */
+  /** The stage of the next dictation that fails, once. */
   failStage: 'create_session' | 'runtime' | null
   suppressCapsuleBlur: boolean
 }

@@ -1,4 +1,4 @@
-// The developer tools' look at what a polish request of the focused application would carry.
+// Developer tool that shows what a polish request for the focused application would contain.
 
 import { z } from 'zod'
 import { appContextSchema, insertTargetStateSchema, sessionPlatformSchema } from '../dictation/records'

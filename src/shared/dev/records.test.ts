@@ -13,6 +13,6 @@ test.each<[string, z.ZodType, unknown, unknown]>([
     { mode: 'tls-only', timeoutMs: 100 },
     { mode: 'tls-only', timeoutMs: 99 },
   ],
-])('%s within the limits passes, beyond them not', (_, schema, good, bad) =>
+])('%s within its limits is accepted, one beyond them is refused', (_, schema, good, bad) =>
   expect([good, bad].map(value => schema.safeParse(value).success)).toEqual([true, false]),
 )

@@ -1,4 +1,4 @@
-// Speech replays and connection probes of the developer tools.
+// Requests and results of two developer tools: replaying recordings, and testing the speech connection.
 
 import { z } from 'zod'
 import { outputModeSchema } from '../settings/schema'
@@ -8,14 +8,14 @@ const timeSchema = countSchema.nullable()
 const optionalTimeSchema = timeSchema.optional()
 const delaySchema = z.int().min(0).max(5000).default(0)
 
-/** Sends a kept recording through the recognition again. */
+/** Sends a stored recording through speech recognition again. */
 export const replayAsrRequestSchema = z.object({
   sessionId: z.string(),
   kind: z.enum(['history', 'note']).default('history'),
   times: z.int().min(1).max(20).default(5),
   pace: z.enum(['realtime', 'fast']).default('realtime'),
   outputMode: outputModeSchema.default('correction'),
-  /** What the runs are compared with. */
+  /** The text with which the result of each run is compared. */
   expectedText: z.string().default(''),
   createSessionDelayMs: delaySchema,
   speakAtMs: delaySchema,
@@ -103,7 +103,7 @@ export interface ReplayAsrReply {
   times: number
 }
 
-/** Measures how a connection to the speech service comes about. */
+/** Measures how long each step of connecting to the speech service takes. */
 export const probeWsConnectRequestSchema = z.object({
   mode: z.enum(['tls-only', 'ws-upgrade']),
   label: z.string().max(200).optional(),

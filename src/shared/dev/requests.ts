@@ -23,7 +23,7 @@ export interface SimulatedDragRequest {
   sourceId: DealerSourceId
   points: Point[]
   paneSize: { width: number; height: number }
-  /** Ends with a drop; otherwise the drag is cancelled. */
+  /** Whether the drag ends with a drop; otherwise it is cancelled. */
   commit: boolean
 }
 

@@ -1,4 +1,4 @@
-// Brings word lists from files into the personal dictionary.
+// Reads word lists from files and adds them to the user's dictionary.
 import type { UserDictionaryEntry } from '../settings/schema'
 import { validateDictionaryTerm } from './terms'
 
@@ -18,20 +18,20 @@ const HEADER_WORDS = new Set([
   '词汇',
 ])
 
-/** Every process has one, but shared code is checked without their types. */
+/** Exists at run time in pages and in Node, but the type settings of shared code include neither. */
 declare const TextDecoder: new (
   encoding: string,
   options: { fatal: boolean },
 ) => { decode(bytes: Uint8Array | ArrayBuffer): string }
 
 /**
- * Refuses what isn't UTF-8: read as if it were, it would fill the dictionary with garbage. The message is a key of
- * the interface texts.
+ * Throws for files that aren't UTF-8, since these would fill the dictionary with garbage. The error message
+ * is a translation key.
  */
 export function decodeDictionaryFile(bytes: Uint8Array | ArrayBuffer): string {
   try {
     const text = new TextDecoder('utf-8', { fatal: true }).decode(bytes)
-    // Plain Latin text in UTF-16 is valid too, with a NUL beside every letter.
+    // Latin text in UTF-16 is also valid UTF-8, but has a NUL beside every letter.
     if (!text.includes('\0')) return text
   } catch {}
   throw new Error('文件不是 UTF-8 编码的文本')
@@ -43,7 +43,7 @@ export interface DictionaryImport {
   duplicateCount: number
 }
 
-/** Reads a text with one term a line, or a table of terms separated by commas or tabs. */
+/** Reads a text with one term in each line, or a table of terms separated by commas or tabs. */
 export function parseDictionaryImportText(text: string): DictionaryImport {
   const words = new Map<string, string>()
   let invalidCount = 0
@@ -71,7 +71,7 @@ function fieldsOfLine(line: string): string[] {
 
 export function splitCsvFields(line: string): string[] {
   const fields = ['']
-  // A quoted stretch, in which a doubled quote stands for one, or plain text, or a separator.
+  // Matches a quoted part, in which "" stands for a quote, or plain text, or a separator.
   for (const { 0: token, 1: quoted } of line.matchAll(/"((?:""|[^"])*)"?|[^",\t]+|[,\t]/g)) {
     if (token === ',' || token === '\t') fields.push('')
     else fields[fields.length - 1] += quoted?.replaceAll('""', '"') ?? token
@@ -87,7 +87,7 @@ export interface DictionaryImportResult {
   skippedLimit: number
 }
 
-/** Adds the words that are new. What the dictionary holds already is never changed. */
+/** Adds the words that aren't in the dictionary yet. Existing entries are never changed. */
 export function mergeDictionaryImport(
   entries: readonly UserDictionaryEntry[],
   words: readonly string[],

@@ -1,4 +1,4 @@
-/** A vocabulary that the back end loads for a trade or a subject. */
+/** A vocabulary for a profession or subject that the back end can use for speech recognition. */
 export interface AsrScene {
   id: string
   name: string
@@ -8,7 +8,7 @@ export interface AsrScene {
 }
 
 export interface AsrSceneCatalog {
-  /** Scenes are offered at all. */
+  /** Whether the back end offers scenes. */
   enabled: boolean
   defaultSceneId: string
   maxFavorites: number
@@ -19,7 +19,7 @@ export interface AsrSceneCatalog {
 
 export const DEFAULT_ASR_SCENE_ID = 'general'
 
-/** The scene that counts: the selected one for as long as it is offered, else the default. */
+/** Returns the selected scene if the back end still offers it, otherwise the default scene. */
 export function resolveSceneId(selected: string | null, catalog: AsrSceneCatalog | null): string {
   if (!catalog) return selected ?? DEFAULT_ASR_SCENE_ID
   return catalog.scenes.some(({ id }) => id === selected) ? selected! : catalog.defaultSceneId

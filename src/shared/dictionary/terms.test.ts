@@ -10,9 +10,9 @@ test.each([
   ['a=>b', null],
   ['  ', null],
   [7, null],
-])('%j as a term is %j', (value, term) => expect(validateDictionaryTerm(value)).toBe(term))
+])('%j is accepted as the term %j', (value, term) => expect(validateDictionaryTerm(value)).toBe(term))
 
-test('synchronised terms are enabled, distinct and in their first spelling', () => {
+test('terms to synchronise are enabled, distinct and in their first spelling', () => {
   const entry = (canonical: string, enabled = true) => ({ canonical, enabled })
   expect(
     dictionaryTermsForSync([

@@ -3,15 +3,15 @@ import type { UserDictionaryEntry } from '../settings/schema'
 /** In UTF-16 code units. */
 export const MAX_DICTIONARY_TERM_CHARS = 32
 
-/** The trimmed term, or null for what can't be one. */
+/** Returns the trimmed term, or `null` when the value can't be a term. */
 export function validateDictionaryTerm(value: unknown): string | null {
-  // biome-ignore lint/suspicious/noControlCharactersInRegex: no term holds a line break, tab or other control.
+  // biome-ignore lint/suspicious/noControlCharactersInRegex: terms must not contain control characters.
   if (typeof value !== 'string' || /=>|[\x00-\x1f\x7f]/.test(value)) return null
   const term = value.trim()
   return term && term.length <= MAX_DICTIONARY_TERM_CHARS ? term : null
 }
 
-/** Older versions stored "alias=>term", with arrows of any width. */
+/** Returns the term of an entry that an older version stored as "alias=>term", with arrows of any width. */
 export function termOfLegacyText(text: string): string {
   return text
     .replace(/[=＝][>＞]/g, '=>')
@@ -19,18 +19,21 @@ export function termOfLegacyText(text: string): string {
     .trim()
 }
 
-/** Terms with the same key are the same term. */
+/** Terms with the same key are the same dictionary entry. */
 export function dictionaryTermKey(term: string): string {
   return term.trim().toLocaleLowerCase()
 }
 
 export interface DictionarySyncTerms {
   entries: string[]
-  /** How many terms can't be synchronised. */
+  /** Number of enabled terms that can't be synchronised. */
   dropped: number
 }
 
-/** The terms that an account's devices share: each once, in its first spelling. */
+/**
+ * Returns the terms to share with the user's other devices: only enabled ones, each once and in its first
+ * spelling.
+ */
 export function dictionaryTermsForSync(
   dictionary: readonly (string | Pick<UserDictionaryEntry, 'canonical' | 'enabled'>)[],
 ): DictionarySyncTerms {

@@ -11,7 +11,7 @@ const entry = {
   model: 'online-asr',
 }
 
-test('a bare entry of an older version was inserted verbatim, without a failure', () => {
+test('missing fields of an old entry stand for a text that was inserted verbatim, without an error', () => {
   expect(historyEntrySchema.parse(entry)).toMatchObject({
     target: { processName: 'Unknown App', isEditable: true, focusToken: 'unknown' },
     corrected: false,

@@ -11,7 +11,10 @@ export const historyEntrySchema = z.object({
   state: sessionStateSchema,
   rawText: z.string(),
   finalText: z.string(),
-  /** The text as another application got it, until the user has it put in order. */
+  /**
+   * The text as it was inserted into another application. Missing once the text of this entry has been
+   * changed.
+   */
   deliveredText: z.string().optional(),
   corrected: z.boolean().default(false),
   model: z.string(),
@@ -22,7 +25,9 @@ export const historyEntrySchema = z.object({
   correctionFailed: z.boolean().default(false),
   hasAudio: z.boolean().default(true),
   action: sessionActionSchema.default('insert'),
-  /** It was spoken before there was a speech model for its language, and gets its text when that has come. */
+  /**
+   * Set when the dictation had no speech model for its language. The text is added once that model is ready.
+   */
   awaitedLanguage: languageSchema.optional(),
 })
 export type HistoryEntry = z.infer<typeof historyEntrySchema>
@@ -33,7 +38,7 @@ export interface RecordingStorageInfo {
   /** Recordings that belong to no history entry and no note. */
   orphanCount: number
   orphanBytes: number
-  /** The disk that holds the recordings; 0 when unknown. */
+  /** Size of the disk that holds the recordings, in bytes; 0 when unknown. */
   diskTotal: number
   diskUsed: number
 }

@@ -1,4 +1,4 @@
-/** English forms for a count of exactly one. Every key has its plural in the feature's own table. */
+/** English texts for a count of exactly 1. The plural of each is in the table of its feature. */
 export const UI_TEXT_EN_SINGULAR: Record<string, string> = {
   '{{count}} 次听写': '1 dictation',
   '{{words}} 字': '{{words}} word',

@@ -5,15 +5,15 @@ import { UI_TEXT_EN_SINGULAR } from './singular'
 
 export type { ResolvedUiLanguage, UiLocaleState }
 export type UiTextParams = Record<string, string | number | null | undefined>
-/** `translateUiText` bound to a language: what pages call `t` and the main process `mt`. */
+/** `translateUiText` bound to a language. Pages call it `t`, the main process `mt`. */
 export type Translate = (text: string, params?: UiTextParams) => string
 
-/** The locale that formats dates and numbers for a language. */
+/** Locales in which dates and numbers are formatted, by the language of the interface. */
 export const DATE_LOCALES: Record<ResolvedUiLanguage, string> = { zh: 'zh-CN', en: 'en-US' }
 
 /**
- * The Chinese text is the key of its English form. A text without a row comes back as it is, so that a
- * message that is already translated may pass through again.
+ * Translates a text of the interface and fills in its parameters. The Chinese text is the key. A text without
+ * a translation is returned as it is, so that texts which are already translated can be passed again.
  */
 export function translateUiText(language: string, text: string, params?: UiTextParams): string {
   const template = language === 'en' ? englishText(text, params?.count ?? params?.n) : text

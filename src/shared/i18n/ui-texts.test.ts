@@ -9,7 +9,7 @@ const source = path.resolve(import.meta.dirname, '../..')
 const translators = new Set(['t', 'mt', 'translateUiText'])
 const chinese = /\p{Script=Han}/u
 
-/** Every Chinese text that stands inside a call of a translator. */
+/** Finds every Chinese text inside a call of `t`, `mt` or `translateUiText`. */
 function translatedTexts(file: string, code: string): string[] {
   const texts: string[] = []
   let callEnd = 0
@@ -31,12 +31,12 @@ function placeholders(text: string): string[] {
   return [...new Set(text.match(/\{\{\w+\}\}/g))].sort()
 }
 
-test('the scan sees texts in nested and conditional calls, and no others', () => {
+test('the scan finds texts in nested and conditional calls, and no others', () => {
   const code = `const a = '旁边'; t(b ? '甲' : '乙'); x.mt('外', { name: t(\`内\`) }); translateUiText(en, '丙'); u('丁')`
   expect(translatedTexts('a.tsx', code)).toEqual(['甲', '乙', '外', '内', '丙'])
 })
 
-test('every Chinese text that the sources translate has an English row', () => {
+test('every Chinese text that the sources translate has an English translation', () => {
   const missing: string[] = []
   for (const entry of readdirSync(source, { recursive: true, encoding: 'utf8' })) {
     if (!/\.tsx?$/.test(entry) || /\.test\.tsx?$/.test(entry)) continue
@@ -49,19 +49,19 @@ test('every Chinese text that the sources translate has an English row', () => {
   expect(missing).toEqual([])
 })
 
-test('no text has rows in two tables', () => {
+test('no text is translated in two tables', () => {
   const keys = Object.values(UI_TEXT_TABLES).flatMap(table => Object.keys(table))
   expect(keys.filter((key, index) => keys.indexOf(key) !== index)).toEqual([])
 })
 
-test('an English text holds exactly the placeholders of its source', () => {
+test('an English text has the same placeholders as its Chinese source', () => {
   const unequal = Object.entries(UI_TEXT_EN).filter(
     ([text, english]) => placeholders(text).join() !== placeholders(english).join(),
   )
   expect(unequal).toEqual([])
 })
 
-test('a singular text has a plural row and has lost only its count', () => {
+test('a text for a count of 1 has a plural and lacks only the placeholder of the count', () => {
   const wrong = Object.entries(UI_TEXT_EN_SINGULAR).filter(([text, english]) => {
     const kept = placeholders(text).filter(name => name !== '{{count}}' && name !== '{{n}}')
     return !Object.hasOwn(UI_TEXT_EN, text) || placeholders(english).join() !== kept.join()

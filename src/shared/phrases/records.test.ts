@@ -26,7 +26,7 @@ describe('phrase texts', () => {
   )
 })
 
-test('an update changes single fields, and ids have the form of the server', () => {
+test('an update can change single fields, and ids of another form than the back end’s are refused', () => {
   expect(phraseUpdateRequestSchema.parse({ id: 'a', shortcut: null })).toEqual({ id: 'a', shortcut: null })
   expect(phraseUpdateRequestSchema.safeParse({ id: 'a/b' }).success).toBe(false)
   expect(phraseReorderRequestSchema.safeParse({ id: 'a', orderedIds: ['x'.repeat(65)] }).success).toBe(false)

@@ -1,4 +1,5 @@
-// Phrases and their limits, for pages too: the validator stays with the requests.
+// Phrases, the texts that users store for reuse, and their limits. Importing this file doesn't load the
+// validation library.
 
 export const MAX_LIVE_PHRASES = 5000
 export const MAX_LIVE_PHRASE_GROUPS = 200
@@ -10,13 +11,13 @@ export const PHRASE_ID_PATTERN = /^[A-Za-z0-9_-]{1,64}$/
 
 export type PhrasePendingOp = 'put' | 'delete'
 
-/** What phrases and groups carry for the synchronisation with the back end. */
+/** Fields that phrases and groups need for synchronisation with the back end. */
 interface SyncedRecord {
   id: string
   sortOrder: number
   createdAt: string
   updatedAt: string
-  /** Null until the server has confirmed the record. */
+  /** `null` until the back end has confirmed the record. */
   version: number | null
   pendingOp: PhrasePendingOp | null
 }
@@ -28,7 +29,7 @@ export interface PhraseGroup extends SyncedRecord {
 export interface Phrase extends SyncedRecord {
   groupId: string | null
   text: string
-  /** The input code that stands for the text. */
+  /** The short code that the user types to find the phrase. */
   shortcut: string | null
   isPinned: boolean
 }
@@ -70,11 +71,11 @@ interface PendingOperation {
   sortOrder: number
   createdAt: string
   updatedAt: string
-  /** The server's version that the edit was made against. */
+  /** The back end's version of the record on which the edit is based. */
   baseVersion: number | null
 }
 
-/** An edit that the server has not seen yet. Deletions carry empty texts. */
+/** An edit that the back end hasn't received yet. Deletions have empty texts. */
 export type PendingPhraseOperation =
   | (PendingOperation & { kind: 'group'; name: string })
   | (PendingOperation & {
@@ -93,17 +94,19 @@ function boundedText(text: string, maxChars: number): string | null {
   return trimmed === '' || trimmed.length > maxChars ? null : trimmed
 }
 
-/** The text as it is stored, or null when it can't be a phrase. */
+/** Returns the text as it is stored, or `null` when it is empty or too long. */
 export function normalizePhraseText(text: string): string | null {
   return boundedText(text, MAX_PHRASE_TEXT_CHARS)
 }
 
-/** The group name as it is stored, or null when it can't be one. */
+/** Returns the group name as it is stored, or `null` when it is empty or too long. */
 export function normalizeGroupName(name: string): string | null {
   return boundedText(name, MAX_GROUP_NAME_CHARS)
 }
 
-/** The input code as it is stored: cleaned and cut, null for none. */
+/**
+ * Returns a search code as it is stored: trimmed and cut to the maximum length; `null` when it is empty.
+ */
 export function normalizePhraseShortcut(shortcut: string | null | undefined): string | null {
   const cleaned = (shortcut ?? '').replaceAll(NUL, '').trim()
   return cleaned.slice(0, MAX_PHRASE_SHORTCUT_CHARS) || null

@@ -34,7 +34,7 @@ export const phraseReorderRequestSchema = z.object({
 })
 export type PhraseReorderRequest = z.infer<typeof phraseReorderRequestSchema>
 
-// Arguments that are checked less strictly than the ids above.
+// These arguments are checked less strictly than the ids above.
 const looseIdSchema = z.string().min(1).max(64)
 export const phraseIdArgumentSchema = looseIdSchema
 export const phraseIdsArgumentSchema = z.array(looseIdSchema)
@@ -53,7 +53,7 @@ export type PhraseGroupRenameRequest = z.infer<typeof phraseGroupRenameRequestSc
 type WithSnapshot<Result> = Result & { snapshot: PhrasesSnapshot }
 
 export interface PhraseRequests {
-  /** For a page that holds this revision. */
+  /** `held` is the revision of the snapshot that the page has. The answer contains only the changes to it. */
   phrasesGetState(held?: number): SnapshotMessage<PhrasesSnapshot>
   phrasesSync(): PhrasesSnapshot
   phrasesCreate(request: PhraseCreateRequest): PhrasesSnapshot

@@ -1,16 +1,19 @@
 import type { SpeechLanguage } from '../languages'
 
-/** A speech model that can be fetched: a folder of its name as `NAME.tar.bz2`. */
+/** A speech model that can be downloaded, as the archive `NAME.tar.bz2`. */
 export type PublishedModel = {
   name: string
-  /** All that it understands. */
+  /** The languages for which this model is used. */
   languages: SpeechLanguage[]
-  /** Of the archive. */
+  /** Size of the archive. */
   bytes: number
   sha256: string
 }
 
-/** The best for a language comes first. English comes with the program. */
+/**
+ * Where several models know a language, the best one comes first. The model for English is part of the
+ * program.
+ */
 export const PUBLISHED_MODELS: PublishedModel[] = [
   {
     name: 'sherpa-onnx-moonshine-base-zh-quantized-2026-02-27',

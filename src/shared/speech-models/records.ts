@@ -3,27 +3,27 @@ import { SPEECH_LANGUAGE_CODES, type SpeechLanguage } from '../languages'
 
 export const speechModelFailureSchema = z.enum([
   'no-network',
-  /** `neededBytes` says how much room it takes. */
+  /** `neededBytes` says how much free space is needed. */
   'disk-full',
-  /** Other bytes came than the maker's. It begins anew. */
+  /** The download had a wrong checksum. It starts again from the beginning. */
   'damaged',
-  /** The server doesn't hand it out. */
+  /** The server refuses the download. */
   'refused',
 ])
 export type SpeechModelFailure = z.infer<typeof speechModelFailureSchema>
 
-/** How far a model has come that is fetched in pieces. */
+/** Progress of a download. */
 const progress = { receivedBytes: z.number(), totalBytes: z.number() }
 
-/** Whether this computer understands a language, or can learn to. */
+/** The state of the speech model for a language. */
 export const speechModelSchema = z.discriminatedUnion('state', [
-  /** `hasLicence`: one came along that can be read. */
+  /** `hasLicence`: the model has a licence file that the user can read. */
   z.object({ state: z.literal('ready'), hasLicence: z.boolean() }),
   z.object({ state: z.literal('missing'), totalBytes: z.number() }),
   z.object({ state: z.literal('fetching'), ...progress }),
-  /** All has come; it takes a few seconds more. */
+  /** The download is complete; unpacking takes a few more seconds. */
   z.object({ state: z.literal('unpacking'), totalBytes: z.number() }),
-  /** By its user. It goes on when they ask for it. */
+  /** The user has stopped the download. It continues only when they ask for it. */
   z.object({ state: z.literal('stopped'), ...progress }),
   z.object({
     state: z.literal('failed'),
@@ -31,7 +31,7 @@ export const speechModelSchema = z.discriminatedUnion('state', [
     neededBytes: z.number().optional(),
     ...progress,
   }),
-  /** Nothing can be fetched for it. */
+  /** There is no speech model for this language. */
   z.object({ state: z.literal('unknown-language') }),
 ])
 export type SpeechModel = z.infer<typeof speechModelSchema>
@@ -45,11 +45,14 @@ export const speechModelsSchema = z.object({
 })
 export type SpeechModels = z.infer<typeof speechModelsSchema>
 
-/** What a language of the settings stands for. */
+/** Returns the language that a setting stands for: "auto" is the language of the system. */
 export const spokenLanguage = ({ systemLanguage }: SpeechModels, language: SpeechLanguage) =>
   language === 'auto' ? systemLanguage : language
 
-/** That of a language of the settings. Null where the service understands all languages. */
+/**
+ * Returns the state of the speech model for a language of the settings; `null` when the back end understands
+ * all languages without any.
+ */
 export function speechModelOf(models: SpeechModels | null, language: SpeechLanguage): SpeechModel | null {
   return models?.languages[spokenLanguage(models, language)] ?? null
 }

@@ -1,12 +1,13 @@
 import type { SpeechLanguage } from '../languages'
 
-/** "auto" stands for the language of the system. */
+/** Requests about the speech model of a language. "auto" stands for the language of the system. */
 export interface SpeechModelRequests {
   /**
-   * Begins, or goes on where it was stopped or broken off. The choice of a language in the settings does so by itself.
+   * Starts a download, or continues one that was interrupted. This also happens by itself when the user
+   * chooses a language in the settings.
    */
   fetchSpeechModel(language: SpeechLanguage): void
   stopSpeechModel(language: SpeechLanguage): void
-  /** Opens the licence that came along with a model. */
+  /** Opens the licence of a speech model. */
   openSpeechModelLicence(language: SpeechLanguage): void
 }

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 
-/** The most days of a query, and those of a query that names none. */
+/** The longest period of a query, which is also the default. */
 export const MAX_STATS_DAYS = 366
 
 const MAX_TIME_ZONE_CHARS = 64
@@ -12,7 +12,7 @@ export const dictationStatsDaySchema = z.object({
   words: countSchema,
   audioMs: countSchema,
   sessions: countSchema,
-  /** How busy the day was, for the activity grid. */
+  /** How much the user dictated on that day, as a shade of the activity grid. */
   level: z.int().min(0).max(4),
 })
 export type DictationStatsDay = z.infer<typeof dictationStatsDaySchema>
@@ -20,11 +20,11 @@ export type DictationStatsDay = z.infer<typeof dictationStatsDaySchema>
 export const dictationStatsSchema = z.object({
   totalWords: countSchema,
   totalAudioMs: countSchema,
-  /** The audio that the speed is taken from. */
+  /** Duration of the recordings from which `averageWpm` is calculated. */
   countedAudioMs: countSchema,
   totalSessions: countSchema,
   averageWpm: countSchema,
-  /** Against typing at the baseline speed. */
+  /** Time that the user has saved compared with typing at `baselineTypingWpm`. */
   savedTimeSec: countSchema,
   baselineTypingWpm: z.int().min(1),
   activeDays: countSchema,

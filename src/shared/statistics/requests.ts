@@ -3,8 +3,8 @@ import type { DictationStats, DictationStatsQuery } from './records'
 
 export interface StatisticsRequests {
   getDictationStats(query?: DictationStatsQuery): AccountResult<{ stats: DictationStats }>
-  /** Takes a PNG as a data URL. */
+  /** Copies an image to the clipboard. `dataUrl` contains a PNG. */
   copyStatsImage(dataUrl: string): { ok: boolean }
-  /** Asks the user for the file. */
+  /** Saves an image to a file that the user chooses. */
   saveStatsImage(request: { dataUrl: string; defaultName: string }): { ok: boolean; canceled?: true }
 }

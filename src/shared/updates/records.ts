@@ -14,7 +14,7 @@ export type UpdateState = z.infer<typeof updateStateSchema>
 export const updateInfoSchema = z.object({
   state: updateStateSchema.default('idle'),
   version: z.string().default(''),
-  /** Percent of the download. */
+  /** Progress of the download in percent. */
   progress: z.number().default(0),
   error: z.string().default(''),
   isFirstRunAfterUpdate: z.boolean().default(false),
@@ -31,7 +31,7 @@ export const updateInfoSchema = z.object({
 })
 export type UpdateInfo = z.infer<typeof updateInfoSchema>
 
-/** `title` is Chinese, `titleEn` English. */
+/** `title` is in Chinese, `titleEn` in English. */
 export const releaseNoteSummarySchema = z.object({
   version: z.string(),
   title: z.string(),

@@ -1,4 +1,4 @@
-/** Signing in, and what a user sees of the account. */
+/** Texts for signing in and for the account. */
 export const account: Record<string, string> = {
   演示模式下不可用: 'Not available in demo mode',
   请先登录: 'Sign in first',
@@ -74,7 +74,8 @@ export const account: Record<string, string> = {
     'Your latest changes to phrases or the dictionary have not reached your account yet.',
   '现在退出登录，这些修改会丢失。': 'If you sign out now, they will be lost.',
 
-  // A new account in the place of one that is gone.
+  // Question when the user signs in to a newer account while data of the former one is still on this
+  // computer.
   '这台电脑上还有 {{email}} 的常用语和词典。要带到你的新账号吗？':
     'The phrases and the dictionary of {{email}} are still on this computer. Take them into your new account?',
   '否则它们会从这台电脑上删除。': 'Otherwise they are deleted from this computer.',
@@ -82,7 +83,7 @@ export const account: Record<string, string> = {
   带到新账号: 'Take them along',
   删除它们: 'Delete them',
 
-  // The account's tab of the settings.
+  // The account tab of the settings.
   个人资料: 'Profile',
   设置昵称: 'Set a nickname',
   昵称: 'Nickname',

@@ -1,4 +1,4 @@
-/** The panel with the latest notes, in any application. */
+/** Texts of the capsule, the quick notes window. */
 export const capsule: Record<string, string> = {
   插入失败: 'The text could not be inserted.',
   '未登录，无法打开笔记': 'Sign in to open your notes.',

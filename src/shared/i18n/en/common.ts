@@ -1,4 +1,4 @@
-/** Short texts that several features show. */
+/** Short texts that several features use. */
 export const common: Record<string, string> = {
   分享: 'Share',
   完成: 'Done',

@@ -1,4 +1,4 @@
-/** What a dictation says while it starts, stops and fails. */
+/** Messages while a dictation starts, stops or fails. */
 export const dictation: Record<string, string> = {
   '未登录，无法开始听写': 'Sign in to start dictating.',
   '录音启动超时。请检查麦克风权限和输入设备。':

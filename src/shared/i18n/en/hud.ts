@@ -1,4 +1,4 @@
-/** What the HUD says of a dictation. */
+/** Texts of the HUD, which shows the state of a dictation. */
 export const hud: Record<string, string> = {
   正在听取: 'Listening',
   正在转写: 'Transcribing',

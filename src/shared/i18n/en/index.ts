@@ -29,7 +29,7 @@ import { statistics } from './statistics'
 import { todo } from './todo'
 import { updates } from './updates'
 
-/** One table a feature; a text that several features show stands once, in `common`. */
+/** One table for each feature. Texts that several features use are in `common`. */
 export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
   account,
   agent,
@@ -63,5 +63,8 @@ export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
   updates,
 }
 
-/** Chinese source text to English text. Sentences begin with a capital, and so do names of products, keys and the like. */
+/**
+ * Translates Chinese source texts to English. Sentences begin with a capital letter, and so do names of
+ * products, keys and the like.
+ */
 export const UI_TEXT_EN: Record<string, string> = Object.assign({}, ...Object.values(UI_TEXT_TABLES))

@@ -1,4 +1,4 @@
-/** What a new user sees before the first dictation. */
+/** Texts of the first-run setup. */
 export const onboarding: Record<string, string> = {
   选一个说话键: 'Set your voice input key',
   说话和翻译的语言: 'Languages',

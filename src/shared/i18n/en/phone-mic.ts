@@ -1,4 +1,4 @@
-/** Phones and watches as the microphone. */
+/** Texts for phones and watches that are used as the microphone. */
 export const phoneMic: Record<string, string> = {
   手表已断开: 'Watch disconnected',
   '未能配对：这台电脑无法安全保存设备密钥': 'Not paired: this computer cannot store the device’s key safely.',
@@ -9,7 +9,7 @@ export const phoneMic: Record<string, string> = {
   '移除后可在 iPhone 上重新授权。': 'You can allow it again on your iPhone.',
   '移除后需要重新扫码配对。': 'To use it again, you will have to scan a new code.',
 
-  // The tab of the settings.
+  // The phone tab of the settings.
   '用 iPhone 当这台电脑的麦克风': 'Use your iPhone as this computer’s microphone',
   'iPhone 版目前在 TestFlight 内测。': 'The iPhone app is in beta on TestFlight.',
   '获取 iPhone 版': 'Get the iPhone app',

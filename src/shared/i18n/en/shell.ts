@@ -1,4 +1,7 @@
-/** What frames every page: navigation, toasts, the updater's news, and what is said when nothing works. */
+/**
+ * Texts around all views: navigation, toasts, news about updates, and messages for when the application can't
+ * work.
+ */
 export const shell: Record<string, string> = {
   关闭: 'Close',
   导航: 'Navigation',

@@ -1,4 +1,4 @@
-/** The about tab, and what is new in a version. */
+/** Texts of the about tab and the release notes. */
 export const updates: Record<string, string> = {
   版本: 'Version',
   检查更新: 'Check for updates',
