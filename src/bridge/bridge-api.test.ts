@@ -35,7 +35,7 @@ test.each([
   expect('__dev' in buildBridgeApi(fakeHost(environment).host)).toBe(offered),
 )
 
-test('updates after a missed snapshot share one request, and each hands its listener the newest snapshot', async () => {
+test('updates after a missed snapshot share one request, and the listener gets the newest snapshot for each', async () => {
   const { host, emit } = fakeHost()
   host.invoke.mockResolvedValue({ __nuvSnapshotRevision: 4, partialText: 'four', notes: [] })
   const seen: unknown[] = []

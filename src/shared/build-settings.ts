@@ -50,7 +50,7 @@ const defaults = {
 export type BuildSettings = typeof defaults
 
 declare global {
-  /** Set by the build. */
+  /** The settings of this build. The build script puts them in place of this variable. */
   var NUV_BUILD_SETTINGS: Partial<BuildSettings> | undefined
 }
 

@@ -176,7 +176,8 @@ function buildMethods(transport: PageTransport, isWanted: (key: string) => boole
     }
   }
   for (const [key, channel] of wanted(EVENT_CHANNELS)) {
-    // A function of its own for each call, so that one listener can be registered more than once.
+    // Wraps the listener in a new function for each subscription, so that the same listener can be subscribed
+    // twice.
     const name = shortName(key)
     methods[`on${name.charAt(0).toUpperCase()}${name.slice(1)}`] = listener =>
       transport.on(channel, payload => (listener as Method)(payload))

@@ -17,7 +17,9 @@ export const authStateSchema = z.object({
   /** Email address of the account, or the address that the user still has to verify. */
   email: z.string().nullable().default(null),
   profile: userProfileSchema.nullable().default(null),
-  /** The profile has been loaded since the start, from the back end or the cache. */
+  /**
+   * Whether the profile has been loaded since the start of the application, from the back end or the cache.
+   */
   profileHydrated: z.boolean().default(false),
 })
 export type AuthState = z.infer<typeof authStateSchema>

@@ -4,7 +4,7 @@ import type { AuthActionResult, DeviceInfo, RecaptchaTokenResult } from './recor
 export interface RequestFailure {
   ok: false
   code: string
-  /** In the language of the interface, or the back end's own text. */
+  /** Error message in the language of the interface, or the back end's own text. */
   message: string
 }
 

@@ -37,7 +37,7 @@ export type AgentProbeFailureReason =
 export interface AgentProbeFailure {
   ok: false
   reason: AgentProbeFailureReason
-  /** The HTTP status, when the endpoint answered with one. */
+  /** HTTP status of the model's or search service's server, if it answered. */
   status?: number
   detail?: string
 }

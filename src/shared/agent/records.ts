@@ -68,7 +68,7 @@ export const homeAgentTimelineItemSchema = z.discriminatedUnion('role', [
     ...itemFields,
     role: z.literal('assistant'),
     content: z.string(),
-    /** Text is still arriving. */
+    /** The answer is still arriving from the model. */
     streaming: z.boolean().optional(),
     presentation: z.enum(['intermediate', 'reasoning']).optional(),
     /** The back end hasn't received this final answer yet, nor the message that it answers. */
@@ -117,11 +117,11 @@ export type HomeAgentTimelineItem = z.infer<typeof homeAgentTimelineItemSchema>
 export const homeAgentConversationRecordSchema = z.object({
   conversationId: z.string(),
   title: z.string().default(''),
-  /** Oldest first. */
+  /** Messages and steps of the conversation, oldest first. */
   items: z.array(homeAgentTimelineItemSchema).default([]),
   /** Sequence number of the last message that came from the back end. */
   lastServerSeq: z.number().default(0),
-  /** A turn is running. */
+  /** Whether the agent is working on an answer. */
   activeRun: z.boolean().default(false),
   updatedAt: z.string().default(''),
 })
@@ -132,7 +132,7 @@ export type HomeAgentConversationRecord = z.infer<typeof homeAgentConversationRe
 export const homeAgentToolCallSchema = z.object({
   id: z.string(),
   type: z.literal('function'),
-  /** The arguments are JSON text. */
+  /** The tool's name, and its arguments as JSON text. */
   function: z.object({ name: z.string(), arguments: z.string() }),
 })
 export type HomeAgentToolCall = z.infer<typeof homeAgentToolCallSchema>
@@ -181,7 +181,7 @@ export interface HomeAgentIntegration {
   reason?: string | null
 }
 
-// Memory and writing style.
+// What the agent remembers of the user, and how it should write.
 
 const memoryTextSchema = z.string().max(MAX_AGENT_MEMORY_LENGTH)
 const styleInfluencesSchema = z.string().max(MAX_STYLE_INFLUENCES_LENGTH)

@@ -19,7 +19,7 @@ import type {
 } from './records'
 
 export interface AgentSendMessageRequest {
-  /** Without an id, a new conversation is created. */
+  /** The conversation that gets the message. Without it, a new conversation is created. */
   conversationId?: string
   text: string
   mode?: HomeAgentMode
@@ -53,7 +53,7 @@ export interface AgentRequests {
     title: string
   }): Pick<AgentConversationSummary, 'id' | 'title' | 'updatedAt'>
 
-  /** Answers when the turn has ended. */
+  /** Sends a message to the agent. The answer comes when the agent's turn has ended. */
   agentSendMessage(request: AgentSendMessageRequest): AgentTurnResult
   agentSteer(request: InConversation & { text: string }): boolean
   agentStop(request: InConversation): null

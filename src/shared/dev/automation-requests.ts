@@ -48,7 +48,7 @@ export interface SessionDebugState extends WarmSessionSnapshot {
   stopping: boolean
   dictationKeyHeld: boolean
   hasPrewarmInFlight: boolean
-  /** Always empty: every event is handled as it comes. */
+  /** Always empty: the application handles these events immediately and stores none. */
   asrReadyEvents: [string, object][]
   asrReadyListenerCount: number
   startupTelemetrySize: number

@@ -22,7 +22,7 @@ test('missing fields of a session stand for a dictation that is started by a cli
 test.each([
   [60, true],
   [0, false],
-])('a session of at most %s s is accepted: %s', (maxSessionSeconds, accepted) =>
+])('a limit of %s seconds for a session is accepted: %s', (maxSessionSeconds, accepted) =>
   expect(dictationSessionSchema.safeParse({ ...session, maxSessionSeconds }).success).toBe(accepted),
 )
 

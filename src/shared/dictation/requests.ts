@@ -21,8 +21,8 @@ export interface SessionRequests {
   getSnapshot(held?: number): SnapshotMessage<AppSnapshot>
   getCapsuleSnapshot(held?: number): SnapshotMessage<CapsuleWindowSnapshot>
   /**
-   * Answers with the changes to the last snapshot that the page was sent. Pages request the rest of long
-   * lists by it.
+   * Answers with the changes to the last snapshot that the page was sent. Pages also use this to request the
+   * rest of long lists.
    */
   refresh(): SnapshotMessage<AppSnapshot>
 
@@ -35,7 +35,10 @@ export interface SessionRequests {
   dismissHudNotice(): void
   getAudioLevels(sessionId: string): AudioLevels
 
-  /** `reason` is "empty-selection", "busy" or the message of a failed start. */
+  /**
+   * Starts a dictation that changes the selected text of a note. `reason` is "empty-selection", "busy" or the
+   * message of a failed start.
+   */
   startNoteVoiceEdit(
     request: NoteVoiceEditRequest,
   ): { ok: true; sessionId: string } | { ok: false; reason: string }

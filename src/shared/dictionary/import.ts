@@ -18,7 +18,10 @@ const HEADER_WORDS = new Set([
   '词汇',
 ])
 
-/** Exists at run time in pages and in Node, but the type settings of shared code include neither. */
+/**
+ * `TextDecoder` exists in pages and in Node, but the type settings of shared code include the types of
+ * neither.
+ */
 declare const TextDecoder: new (
   encoding: string,
   options: { fatal: boolean },

@@ -12,7 +12,7 @@ export interface AsrSceneCatalog {
   enabled: boolean
   defaultSceneId: string
   maxFavorites: number
-  /** Sorted by `order`. */
+  /** Groups of scenes, sorted by `order`. */
   categories: { id: string; name: string; order: number }[]
   scenes: AsrScene[]
 }

@@ -1,6 +1,6 @@
 import type { UserDictionaryEntry } from '../settings/schema'
 
-/** In UTF-16 code units. */
+/** Maximum length of a dictionary term, in UTF-16 code units. */
 export const MAX_DICTIONARY_TERM_CHARS = 32
 
 /** Returns the trimmed term, or `null` when the value can't be a term. */

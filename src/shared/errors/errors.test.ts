@@ -166,7 +166,7 @@ describe('the message, category and severity of an error', () => {
       '单次录音已达 2 分钟，请重新开始听写',
     ],
     [{ code: 4409, errorCode: 'new_code', category: 'upstream' }, 'AI 服务暂时繁忙，请稍后重试'],
-  ])('when the speech connection closes with %j', (close, message) =>
+  ])('follow from the close of the speech connection with %j', (close, message) =>
     expect(classifyWsClose(close, t).message).toBe(message),
   )
 })

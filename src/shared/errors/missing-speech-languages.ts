@@ -38,7 +38,10 @@ const NOT_UNDERSTOOD: ReadonlyMap<string, string> = new Map(
 
 const detailsSchema = z.object({ language: languageSchema, model: speechModelSchema.optional() })
 
-/** `null` when there is no message for the language, or when the details of the error don't name it. */
+/**
+ * Returns the message for a user whose language the back end couldn't recognise: how far its speech model is,
+ * or that there is none yet. `null` when the error doesn't name the language, or there is no message in it.
+ */
 export function missingLanguageMessage(details: unknown, t: Translate): string | null {
   const { language = 'auto', model } = detailsSchema.safeParse(details).data ?? {}
   switch (model?.state) {

@@ -2,9 +2,12 @@
 
 const WIDTH = 204
 
-/** The pill is round at its ends and as wide as the window. */
+/** Height of the HUD's pill, which is round at its ends and as wide as the window. */
 export const HUD_PILL_HEIGHT = 44
-/** The tray under the pill. It slides out while the user speaks, and only its lower corners are round. */
+/**
+ * Place and size of the tray, which slides out from under the pill while the user speaks. Only its lower
+ * corners are round.
+ */
 export const HUD_TRAY = { x: 11, y: HUD_PILL_HEIGHT - 2, width: WIDTH - 22, height: 28, cornerRadius: 14 }
 
 const HEIGHT = HUD_TRAY.y + HUD_TRAY.height

@@ -17,7 +17,7 @@ export type HudVisualState = 'recording' | 'processing' | 'error'
 export interface HudStatus {
   state: SessionState
   visualState: HudVisualState
-  /** The state in words; empty for states that need none. */
+  /** The state of the dictation in words; empty for states that need none. */
   statusText: string
   /** The text in the pill when it doesn't show the sound level. */
   mainText: string

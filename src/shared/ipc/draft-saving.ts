@@ -6,8 +6,8 @@ export const DRAFTS_SAVED = 'nuv:__drafts-saved'
 
 export interface DraftSavingApi {
   /**
-   * Called when the main process wants all drafts saved. The listener saves them, then calls
-   * `notifyDraftsSaved`.
+   * Sets the listener for when the main process wants all drafts saved. It must save them and then call
+   * `notifyDraftsSaved`. `isPageEnding` is false when the page stays open.
    */
   onSaveDrafts(listener: (isPageEnding: boolean) => void): () => void
   /** `areAllSaved` is false when a draft could not be saved. */

@@ -48,7 +48,7 @@ export interface BlockingMessages {
 
 interface VoiceEditText {
   sessionId: string
-  /** The whole text so far, not only its newest part. */
+  /** The whole rewritten text so far, not only its newest part. */
   text: string
 }
 

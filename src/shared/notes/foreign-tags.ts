@@ -35,7 +35,7 @@ const REMARK = /<(?=!--(?!-->)|![a-z[]|\?)/gi
 const SIGN = '\ufdd0'
 
 interface Reading {
-  /** In Markdown, a backslash before "<" already makes it text. */
+  /** The text is Markdown, where a backslash before "<" makes it text already. */
   isMarkdown?: boolean
   /** Show all of the text: comments and scripts are treated as text, too. */
   showsAll?: boolean

@@ -28,7 +28,7 @@ export function keepAttachments(
     if (copy) copy.outerHTML = element.outerHTML
     else {
       const lines = Array.from(note.children)
-      // Looks behind the previous attachment first, so that attachments keep their order.
+      // Looks for the place behind the previous attachment first, so that attachments keep their order.
       const place = findFormerPlace(element, [...lines.slice(latest), ...lines.slice(0, latest)])
       if (place) place.line.insertAdjacentHTML(place.side, element.outerHTML)
       else note.insertAdjacentHTML('beforeend', element.outerHTML)

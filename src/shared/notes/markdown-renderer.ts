@@ -22,7 +22,7 @@ export function createMarkdownRenderer({ linkify = false } = {}): MarkdownIt {
     for (const token of tokens) keepNoteMarkup(token)
   })
 
-  // Notes can only show images that are attached to them, so others are shown as their Markdown source.
+  // Notes can only show images that are attached to them. So an image in the Markdown is shown as its source.
   renderer.renderer.rules.image = (tokens, index) => imageAsText(tokens[index]!)
 
   renderer.renderer.rules.fence = (tokens, index) => {
@@ -45,7 +45,7 @@ export function imageAsText(image: Token): string {
   return escapeHtml(`![${image.content}](${image.attrGet('src')}${title ? ` "${title}"` : ''})`)
 }
 
-/** Markdown as note HTML. HTML in the text is shown as text. */
+/** Converts Markdown to note HTML. HTML in the text is shown as text. */
 export function renderNoteMarkdown(markdown: string | null | undefined): string {
   return markdown ? renderer.render(stripMarkdownFence(markdown)) : ''
 }
@@ -106,7 +106,8 @@ function writeTaskListsAsTheEditor(tokens: Token[]): void {
         break
       case 'paragraph_open':
       case 'paragraph_close':
-        // Tight lists hide their paragraphs, but the content of a task is always one.
+        // markdown-it leaves out the paragraph tags in tight lists, but the note editor needs them around the
+        // text of a task.
         if (openItems.some(item => item.task)) token.hidden = false
         break
       case 'inline':

@@ -50,12 +50,15 @@ export interface CopyAttachmentRequest {
 
 export interface CorrectTextRequest {
   text: string
-  /** "correction" and "note-polish" stream their result. */
+  /**
+   * The kind of correction. With "correction" and "note-polish" the page gets the result bit by bit, as
+   * `correctTextPartial` events.
+   */
   mode: string
 }
 
 export interface MarkdownExport {
-  /** False when the user has chosen no folder. */
+  /** False when the user has cancelled the choice of a folder. */
   ok: boolean
   /** Number of attachments that could not be copied. Links to them are broken. */
   missingFiles?: number
@@ -109,7 +112,10 @@ export interface NoteRequests {
    */
   storeCopiedPictures(sessionId: string): (string | null)[] | null
   removeNoteAttachment(request: AttachmentRequest): AppSnapshot
-  /** `reason` is a code, or the system's own text when it can't open the file. */
+  /**
+   * Opens the file in the user's application for it. `reason` is a code, or the system's own text when it
+   * can't open the file.
+   */
   openNoteAttachment(request: AttachmentRequest): { ok: true } | { ok: false; reason: string }
   exportNoteAttachment(request: AttachmentRequest): { ok: true } | { ok: false; reason: string }
 

@@ -29,7 +29,10 @@ export interface PhraseGroup extends SyncedRecord {
 export interface Phrase extends SyncedRecord {
   groupId: string | null
   text: string
-  /** The short code that the user types to find the phrase. */
+  /**
+   * Code of the user's choice by which the search finds the phrase; `null` for the default code, which
+   * follows from the text.
+   */
   shortcut: string | null
   isPinned: boolean
 }

@@ -34,7 +34,8 @@ export const phraseReorderRequestSchema = z.object({
 })
 export type PhraseReorderRequest = z.infer<typeof phraseReorderRequestSchema>
 
-// These arguments are checked less strictly than the ids above.
+// Ids of phrases and groups in the following requests. They are checked less strictly than the ones above,
+// only for their length.
 const looseIdSchema = z.string().min(1).max(64)
 export const phraseIdArgumentSchema = looseIdSchema
 export const phraseIdsArgumentSchema = z.array(looseIdSchema)

@@ -47,7 +47,7 @@ export const agentModelConfigPatchSchema = z
 
 export const agentApiKeyUpdateSchema = z.strictObject({
   slot: z.enum(AGENT_SECRET_SLOTS),
-  /** Null removes the key. */
+  /** The API key to store; `null` deletes the stored one. */
   key: z.string().trim().min(1).max(1024).nullable(),
 })
 

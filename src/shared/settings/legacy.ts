@@ -29,7 +29,8 @@ const HOTKEYS_BESIDE_TRANSLATION = [
   'writeActionHotkey',
 ]
 
-// "Down" once meant translation and now means writing, so translation moves to "Up" where that is free.
+// Hotkeys that end a dictation: "Down" once meant translation and now means writing, so translation moves to
+// "Up" where that is free.
 function migrateTranslationHotkey(settings: StoredRecord): unknown {
   const current = settings.translationActionHotkey
   const upIsFree = !HOTKEYS_BESIDE_TRANSLATION.some(key => settings[key] === 'Up')
@@ -41,7 +42,8 @@ function migrateTranslationHotkey(settings: StoredRecord): unknown {
   return old === 'Down' && upIsFree ? 'Up' : old
 }
 
-// "auto" asked for approval in the first version; only "full_auto" acted by itself.
+// In the first version, the agent asked for approval in the mode "auto", and acted by itself only in
+// "full_auto".
 const CURRENT_AGENT_MODES = new Map<unknown, HomeAgentMode>([
   ['full_auto', 'auto'],
   ['auto', 'approval'],

@@ -16,8 +16,8 @@ export function needsSetup({
 }
 
 /**
- * Whether the user hasn't seen the setup's step about the desktop's permissions yet. That can be so long
- * after the setup, when the user changes to a desktop that asks for them.
+ * Whether the user hasn't seen the setup's step about the desktop's permissions yet. This can still be so
+ * years after the setup, when the user changes to a desktop that asks for them.
  */
 export function lacksDesktopStep({ onboardingVersion }: Pick<UserSettings, 'onboardingVersion'>): boolean {
   return onboardingVersion < VERSION_WITH_DESKTOP_STEP

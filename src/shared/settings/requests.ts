@@ -13,7 +13,7 @@ export interface SettingsRequests {
   suspendHotkey(): void
   resumeHotkey(): void
   startHotkeyRecording(): { started: true; error: null } | { started: false; error: string }
-  /** The hotkeys stay suspended until `resumeHotkey`. */
+  /** Ends the recording of a new hotkey. All hotkeys stay suspended until `resumeHotkey`. */
   stopHotkeyRecording(): void
   /**
    * Asks the user whether to use a hotkey that has another use already. `reason` is the translation key of

@@ -3,7 +3,7 @@ import { DEFAULT_SETTINGS, defaultSettings, type UserSettings, userSettingsSchem
 
 const read = (stored: unknown) => userSettingsSchema.parse(stored)
 
-describe('the settings record', () => {
+describe('the settings schema', () => {
   test('fills an empty record with defaults, and doesn’t change a parsed one', () => {
     expect(Object.keys(DEFAULT_SETTINGS)).toHaveLength(57)
     expect(DEFAULT_SETTINGS.hotkey).toBe('Fn')

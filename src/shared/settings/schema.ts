@@ -46,7 +46,9 @@ export const homeAgentPermissionPolicySchema = z.enum(HOME_AGENT_PERMISSION_POLI
 export const phoneMicInputSourceSchema = z.enum(PHONE_MIC_INPUT_SOURCES)
 export const userDictionaryEntrySourceSchema = z.enum(['manual'])
 
-/** An unknown code reads as "auto", so that a newer file still opens. */
+/**
+ * An unknown language code is read as "auto", so that the settings of a newer version can still be opened.
+ */
 export const speechLanguageSchema = z.enum<SpeechLanguage[]>([...SPEECH_LANGUAGE_CODES]).catch('auto')
 
 export const translationTargetLanguageSchema = z

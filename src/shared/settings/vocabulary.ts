@@ -53,7 +53,7 @@ export type DealerSourceId = (typeof DEALER_SOURCE_IDS)[number]
 export interface DealerSearchSource {
   id: DealerSourceId
   enabled: boolean
-  /** Sources open in ascending order. */
+  /** Place of the source in the parallel search. The lowest number opens first. */
   order: number
 }
 

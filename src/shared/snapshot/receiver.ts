@@ -66,7 +66,7 @@ export class SnapshotEnvelopeReceiver<S extends Snapshot> {
     listener: (snapshot: S) => void,
     failed: (error: unknown) => void = () => {},
   ): () => void {
-    // A function of its own, so that one listener can follow twice.
+    // A new function for each subscription, so that the same listener can be subscribed twice.
     const tell = () => listener(this.current!)
     this.listeners.add(tell)
     const unsubscribe = subscribe(message => void this.receive(message).then(tell, failed))

@@ -93,7 +93,7 @@ export const appSnapshotSchema = z.object({
   demoMode: demoModeStateSchema.prefault({}),
   settings: userSettingsSchema,
   uiLocale: uiLocaleStateSchema.prefault({}),
-  /** Newest first. */
+  /** Past dictations, newest first. */
   history: z.array(historyEntrySchema),
   runtime: runtimeStatusSchema,
   permissions: permissionReportSchema,
@@ -109,7 +109,7 @@ export const appSnapshotSchema = z.object({
   partialRawText: z.string().nullable().default(null),
   update: updateInfoSchema.prefault({}),
   auth: authStateSchema.prefault({}),
-  /** Pinned first, then newest change first. */
+  /** All notes: pinned ones first, then by their last change, newest first. */
   notes: z.array(noteEntrySchema).default([]),
   folders: z.array(folderEntrySchema).default([]),
   // Always empty: pages request the items in the trash when they show it.

@@ -3,7 +3,7 @@ import { SPEECH_LANGUAGE_CODES, type SpeechLanguage } from '../languages'
 
 export const speechModelFailureSchema = z.enum([
   'no-network',
-  /** `neededBytes` says how much free space is needed. */
+  /** There isn't enough free disk space. `neededBytes` says how much is needed. */
   'disk-full',
   /** The download had a wrong checksum. It starts again from the beginning. */
   'damaged',

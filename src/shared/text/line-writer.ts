@@ -1,5 +1,5 @@
 interface List {
-  /** The number of its next item; null for a list without numbers. */
+  /** Number of the list's next item; `null` for a list without numbers. */
   next: number | null
   /** Blanks before each line of an item except the first one. */
   indent: string

@@ -1,4 +1,4 @@
-// Cleans up transcripts in the application itself, for dictations whose text wasn't polished.
+// Cleans up transcripts without the back end, for example when the text of a dictation wasn't polished.
 import type { UserSettings } from '../settings/schema'
 
 type PunctuationStyle = UserSettings['punctuationStyle']

@@ -6,7 +6,7 @@ const SUGGESTED_TAG = /(?:\[AI\s*(?:建议|suggested)\]|<!--\s*ai-suggested\s*--
 const GENERATED_LINE = /^\s*(?:\[AI\s*(?:生成|generated)\]|<!--\s*ai-generated\s*-->)\s*$/i
 
 export interface TodoSubtask {
-  /** Index among all lines of the notes. */
+  /** Index of the subtask's line among all lines of the notes. */
   lineIndex: number
   title: string
   done: boolean
@@ -29,7 +29,7 @@ export function parseTodoNotes(notes: string | null | undefined): TodoNotesView 
   }
 }
 
-/** Returns `null` when this line is no subtask. */
+/** Ticks the subtask in this line, or removes its tick. Returns `null` when the line is no subtask. */
 export function toggleSubtaskLine(notes: string, lineIndex: number): string | null {
   const lines = linesOf(notes)
   const task = TASK_LINE.exec(lines[lineIndex] ?? '')
@@ -45,7 +45,7 @@ export function appendSubtaskLine(notes: string, title: string): string {
   return notes.trim() ? `${notes.trimEnd()}\n${line}` : line
 }
 
-/** Returns `null` when this line is no subtask. */
+/** Deletes the subtask in this line. Returns `null` when the line is no subtask. */
 export function removeSubtaskLine(notes: string, lineIndex: number): string | null {
   const lines = linesOf(notes)
   if (!TASK_LINE.test(lines[lineIndex] ?? '')) return null

@@ -39,7 +39,7 @@ const todoFieldsSchema = z.object({
   created_at: timeSchema,
   updated_at: timeSchema,
   deleted_at: timeSchema.nullable(),
-  /** The service's version; 0 until it has confirmed the to-do. */
+  /** The back end's version of the to-do; 0 until the back end has confirmed it. */
   version: countSchema,
   /** Grows with every change that the back end has stored. */
   seq: countSchema,
@@ -166,7 +166,7 @@ export interface HelpDoSnapshot {
   status: 'ready' | 'conflict' | 'offline' | 'error'
   /** The sentence that is being turned into to-dos, or for which this can be retried. */
   draft: string | null
-  /** Unsorted. */
+  /** All to-dos, in no particular order. */
   todos: LocalTodo[]
   /** Number of to-dos with changes that the back end hasn't confirmed. */
   pending: number

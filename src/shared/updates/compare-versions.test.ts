@@ -7,4 +7,6 @@ test.each([
   ['1.4', '1.4.0', 0],
   ['2.0.0.5', '2.0.0', 0],
   ['next', '0.0.1', -1],
-])('%s against %s', (a, b, order) => expect(Math.sign(compareVersions(a, b))).toBe(order))
+])('version %s is compared with %s by the first three numbers', (a, b, order) =>
+  expect(Math.sign(compareVersions(a, b))).toBe(order),
+)

@@ -5,9 +5,9 @@ export interface UpdateRequests {
   downloadUpdate(): void
   installUpdate(): void
   dismissUpdateNotice(): void
-  /** Without a version: that of the running application. */
+  /** Opens the changelog of a version, by default of the running one. */
   openChangelog(version?: string): void
-  /** Lines of the log, for a mail to the support. */
+  /** The last lines of the log that report a failure, for a mail to the support. */
   getRecentFailures(): string[]
   getReleaseNote(version: string): ReleaseNote | null
   getReleaseNoteIndex(): ReleaseNoteSummary[] | null

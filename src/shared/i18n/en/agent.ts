@@ -11,7 +11,7 @@ export const agent: Record<string, string> = {
   '登录后才能使用 Agent': 'Sign in to use the agent',
   'Agent 暂不可用，原文已保存到历史': 'The agent isn’t available. Your words are in the history.',
 
-  // The conversation.
+  // Conversations with the agent.
   '登录后使用 Nuvra Agent': 'Sign in to use Nuvra Agent',
   '新的一页。说事。': 'A fresh page. What do you need?',
   '接着说…': 'Go on…',

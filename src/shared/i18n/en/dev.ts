@@ -1,4 +1,4 @@
-/** The developer panel, and the tool that replays recordings. */
+/** Texts of the developer panel, and of the tool that replays recordings. */
 export const dev: Record<string, string> = {
   调试: 'Debug',
   请先结束听写: 'Finish your dictation first',

@@ -1,4 +1,4 @@
-/** The menu bar and the tray. */
+/** Texts of the menu bar and of the icon in the system tray. */
 export const menus: Record<string, string> = {
   '关于 Nuvra': 'About Nuvra',
   '偏好设置...': 'Preferences…',

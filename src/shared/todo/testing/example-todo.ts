@@ -1,6 +1,6 @@
 import { type HelpDoTodo, helpDoTodoSchema } from '../records'
 
-/** An open to-do that the service has confirmed. */
+/** An open to-do that the back end has confirmed. */
 export function exampleTodo(fields: Partial<HelpDoTodo> = {}): HelpDoTodo {
   return helpDoTodoSchema.parse({
     id: 'milk',
