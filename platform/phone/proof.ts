@@ -1,16 +1,22 @@
 import { createHmac, timingSafeEqual } from 'node:crypto'
 
 export interface Acquaintance {
-  /** Base64. */
+  /** The secret that desktop and device share since the pairing, in Base64. */
   key: string
-  /** Of the certificate that this side sees. */
+  /**
+   * Fingerprint of the certificate that this side sees. With an attacker in between, the two sides see
+   * different ones.
+   */
   fingerprint: string
   deviceNonce: string
   desktopNonce: string
   deviceId: string
 }
 
-/** Shows that a side knows the key, in this connection alone: HMAC-SHA-256 over the lines below, in Base64. */
+/**
+ * Proves that a side (`device` or `desktop`) knows the key: HMAC-SHA-256 over the lines below, in Base64.
+ * Valid only for this connection, because the nonces are new each time.
+ */
 export function proofOf(side: 'device' | 'desktop', known: Acquaintance): string {
   const { key, fingerprint, deviceNonce, desktopNonce, deviceId } = known
   return createHmac('sha256', Buffer.from(key, 'base64'))
@@ -18,7 +24,7 @@ export function proofOf(side: 'device' | 'desktop', known: Acquaintance): string
     .digest('base64')
 }
 
-/** Takes the same time for every wrong text of the same length. */
+/** Compares secrets in constant time, so that the time doesn't reveal how much of a guess is right. */
 export function isSameSecret(given: string, wanted: string): boolean {
   const [one, other] = [Buffer.from(given), Buffer.from(wanted)]
   return one.length === other.length && timingSafeEqual(one, other)

@@ -9,14 +9,14 @@ import type { Device, DownFrame, UpFrame } from './protocol'
 const SOUND_MS = 20
 const SAMPLES = (TONE_SAMPLE_RATE * SOUND_MS) / 1000
 
-/** What a phone learns from the link that the desktop shows. */
+/** The contents of the pairing link that the desktop shows. */
 export interface PairingLink {
   port: number
   fingerprint: string
   code: string
 }
 
-/** What it keeps after the pairing. */
+/** What a phone stores after the pairing, to be able to connect again. */
 export interface Pairing extends Omit<PairingLink, 'code'> {
   device: Device
   key: string
@@ -34,11 +34,11 @@ export interface Pairing extends Omit<PairingLink, 'code'> {
  */
 export class SimulatedPhone {
   readonly pairing: Pairing
-  /** Everything that the desktop has said since the phone was let in. */
+  /** All frames that the desktop has sent since it admitted the phone. */
   readonly heard: DownFrame[] = []
   readonly #line: PhoneLine
   readonly #news = new EventEmitter().setMaxListeners(0)
-  /** How it answers when the desktop wants it to record. */
+  /** Called when the desktop asks the phone to record. A test can replace it, for example to refuse. */
   onRecord: (captureId: string) => void = captureId => this.#openMicrophone(captureId)
   #captureId = ''
   #microphone: NodeJS.Timeout | undefined
@@ -69,7 +69,7 @@ export class SimulatedPhone {
     return new SimulatedPhone(line, { port, fingerprint, device: described, key })
   }
 
-  /** Comes back later. */
+  /** Connects a phone that was paired earlier. */
   static async connect(pairing: Pairing): Promise<SimulatedPhone> {
     const { port, fingerprint, device, key } = pairing
     const { deviceId } = device
@@ -85,7 +85,7 @@ export class SimulatedPhone {
     return new SimulatedPhone(line, pairing)
   }
 
-  /** Its user presses the button; answers the id of the recording. */
+  /** Starts a recording, as when the user presses the button on the phone. Returns the recording's id. */
   start(): string {
     const captureId = randomUUID()
     this.send({ type: 'start', captureId })
@@ -93,7 +93,7 @@ export class SimulatedPhone {
     return captureId
   }
 
-  /** Settles when all of it was sent. */
+  /** Speaks a text into the phone's microphone. Resolves when all of its sound was sent. */
   async speak(text: string): Promise<void> {
     this.#words = speakInTones(text)
     await new Promise<void>(resolve => {
@@ -101,7 +101,7 @@ export class SimulatedPhone {
     })
   }
 
-  /** Its user wants the text. */
+  /** Ends the recording, as when the user of the phone wants the text. */
   stop(): void {
     this.#closeMicrophone()
     this.send({ type: 'stop', captureId: this.#captureId })
@@ -116,7 +116,10 @@ export class SimulatedPhone {
     this.#line.send(frame)
   }
 
-  /** Settles when it shows this phase of its last recording, or this reason for which the desktop has hung up. */
+  /**
+   * Resolves when the desktop has reported this phase of the phone's last recording, or has closed the
+   * connection for this reason.
+   */
   async sees(phase: string): Promise<DownFrame> {
     const isMeant = (frame: DownFrame) =>
       frame.type === 'session'
@@ -132,7 +135,7 @@ export class SimulatedPhone {
     }
   }
 
-  /** Walks out of reach. */
+  /** Drops the connection without closing it, as when the phone leaves the network. */
   vanish(): void {
     this.#line.socket.terminate()
   }
@@ -163,7 +166,7 @@ export class SimulatedPhone {
   }
 }
 
-/** A connection on which the phone has seen the right certificate. */
+/** A connection to the desktop whose certificate has the expected fingerprint. */
 export class PhoneLine {
   readonly socket: WebSocket
 
@@ -175,7 +178,7 @@ export class PhoneLine {
     const socket = new WebSocket(`wss://127.0.0.1:${port}`, {
       perMessageDeflate: false,
       createConnection: () => {
-        // Nobody has signed the certificate: the phone looks for the one that it knows.
+        // The certificate is self-signed, so the phone checks its fingerprint instead of a signature.
         const line = connect({ port, host: '127.0.0.1', rejectUnauthorized: false })
         return line.once('secureConnect', () => {
           if (fingerprintOf(line) !== fingerprint) line.destroy(new Error('A foreign certificate'))
@@ -206,7 +209,7 @@ function fingerprintOf(line: TLSSocket): string {
   return line.getPeerCertificate().fingerprint256.replaceAll(':', '').toLowerCase()
 }
 
-/** Reads what the QR code says. */
+/** Parses the pairing link, which a real phone reads from the desktop's QR code. */
 export function readPairingLink(url: string): PairingLink {
   const { searchParams: said } = new URL(url)
   return { port: Number(said.get('p')), fingerprint: said.get('fp') ?? '', code: said.get('c') ?? '' }

@@ -1,22 +1,22 @@
 /**
- * What the runtime program and the back end say to each other over the speech stream.
+ * The protocol between the runtime program and the back end for speech streams.
  *
- * One WebSocket carries one dictation: the token goes as `Authorization: Bearer` with the upgrade, JSON frames
+ * One WebSocket carries one dictation: the token is sent as `Authorization: Bearer` with the upgrade, JSON frames
  * are text messages, sound is binary messages of 16-bit little-endian mono PCM. The order is
  *
  *   up    start → sound … → stop (or cancel)
  *   down  started → ready → partial / final … → asr-done → polish-delta … → polish-done or polish-error → closed
  *
- * Fields keep the names of the requests and events that they come from or end up in, so that the runtime program
- * hands them on as they are.
+ * Fields have the same names as in the requests and events of the runtime program, which can pass them on
+ * unchanged.
  *
  * Warm: a `start` with `warm` opens the stream ahead of its dictation and is answered by `started` and `ready`.
- * A second `start`, without it, claims the stream and is answered the same way; sound may follow at once. A stream
- * that nobody claims in time is closed with `warmExpired`.
+ * A second `start`, without `warm`, claims the stream and is answered the same way; sound may follow at once. A
+ * stream that isn't claimed in time is closed with `warmExpired`.
  *
  * Channel: the persistent channel carries many dictations over one socket, one after the other or overlapping.
  * Every JSON frame then has a `stream` number that the runtime program chooses, sound is prefixed by it
- * (`packChannelAudio`), and `closed` ends that stream alone. A `closed` without `stream` says why the whole channel
+ * (`packChannelAudio`), and `closed` ends only that stream. A `closed` without `stream` tells why the whole channel
  * closes, which ends all its streams.
  */
 
@@ -51,7 +51,10 @@ export type StopFrame = {
 
 export type CancelFrame = { type: 'cancel' }
 
-/** On the channel only, without a `stream`: the credential that replaces the one of the upgrade. */
+/**
+ * Replaces the token with which the persistent channel was opened. Sent only there, without a `stream`
+ * number.
+ */
 export type TokenFrame = { type: 'token'; sessionToken: string }
 
 export type UpFrame = StartFrame | StopFrame | CancelFrame
@@ -59,9 +62,9 @@ export type UpFrame = StartFrame | StopFrame | CancelFrame
 export type DownFrame =
   | { type: 'started'; backend_session_id: string }
   | { type: 'ready' }
-  /** The newest reading of what follows the committed text; it replaces the partial before it. */
+  /** The current guess at the words after the committed text. It replaces the previous partial. */
   | { type: 'partial'; text: string }
-  /** The next piece of committed text, to be appended as it is; the partial before it is over. */
+  /** The next piece of committed text, to be appended unchanged. It also ends the current partial. */
   | { type: 'final'; text: string }
   | { type: 'usage'; used_ms: number; remaining_ms: number }
   | { type: 'asr-done' }

@@ -3,7 +3,7 @@ import { speakInTones, TONE_SAMPLE_RATE, ToneListener } from './tones'
 
 const sentence = '今天下午三点在二号会议室讨论新版本的发布计划，请大家准时参加。'
 
-/** Hears sound as a capture delivers it: in pieces of 200 ms. */
+/** Decodes sound in pieces of 200 ms, as a recording delivers it. */
 function listen(sound: Int16Array, piece = TONE_SAMPLE_RATE / 5): string {
   const listener = new ToneListener()
   let text = ''
@@ -22,7 +22,7 @@ function joined(...sounds: Int16Array[]): Int16Array {
   return Int16Array.from(sounds.flatMap(sound => [...sound]))
 }
 
-/** Linear interpolation: cruder than what any sound server does. */
+/** Resamples by linear interpolation, which is cruder than what any sound server does. */
 function resampled(sound: Int16Array, ratio: number): Int16Array {
   return Int16Array.from({ length: Math.floor((sound.length - 1) * ratio) }, (_, index) => {
     const place = index / ratio
@@ -31,7 +31,7 @@ function resampled(sound: Int16Array, ratio: number): Int16Array {
   })
 }
 
-/** The same noise in every run. */
+/** Returns a noise generator that gives the same noise in every run. */
 function noise(seed = 1): () => number {
   let state = seed
   return () => {
@@ -71,7 +71,7 @@ describe('text spoken in tones', () => {
     ],
   ])('%s sound is understood', (_, change) => expect(listen(change(speakInTones(sentence)))).toBe(sentence))
 
-  test('it is heard wherever it starts and however the sound is cut', () => {
+  test('text is decoded wherever the sound starts and however it is split', () => {
     for (const [offset, piece] of [
       [1, 160],
       [77, 333],
@@ -82,7 +82,7 @@ describe('text spoken in tones', () => {
     }
   })
 
-  test('two sentences with a pause between them arrive as they are finished', () => {
+  test('each of two sentences with a pause between them arrives as soon as it is complete', () => {
     const listener = new ToneListener()
     expect(listener.hear(joined(speakInTones('first '), new Int16Array(8000)))).toBe('first ')
     expect(listener.hear(speakInTones('second'))).toBe('second')
@@ -102,7 +102,7 @@ describe('text spoken in tones', () => {
     }
   })
 
-  test('noise and silence are no text', () => {
+  test('noise and silence are not mistaken for text', () => {
     const random = noise(7)
     expect(listen(Int16Array.from({ length: 160_000 }, () => random() * 20_000))).toBe('')
     expect(listen(new Int16Array(160_000))).toBe('')

@@ -11,12 +11,15 @@ export const TONE_SAMPLE_RATE = 16_000
 
 const CHORD = 320
 const WINDOW = 256
-/** The middle of a chord, away from its neighbours. */
+/** Only the middle of a chord is analysed, away from its neighbours. */
 const WINDOW_START = (CHORD - WINDOW) / 2
 const RAMP = 24
 const BANDS = 4
 const TONES = 16
-/** Multiples of the window's own frequency (62.5 Hz), so that no tone is heard in the place of another. */
+/**
+ * Number of the lowest tone. Tones are multiples of the analysis window's frequency (62.5 Hz), so that none
+ * is mistaken for another.
+ */
 const LOWEST_TONE = 8
 const LOUDNESS = 0.2
 
@@ -34,7 +37,7 @@ export function speakInTones(text: string): Int16Array {
   return sound
 }
 
-/** Cuts between characters, so that every frame can be read by itself. */
+/** Cuts the text between characters, so that each frame can be decoded by itself. */
 function cutIntoFrames(text: string): Uint8Array[] {
   const encoder = new TextEncoder()
   const frames: Uint8Array[] = []
@@ -83,11 +86,11 @@ function playChord(value: number): Int16Array {
   })
 }
 
-/** Hears text in a stream of sound; everything else passes by without a word. */
+/** Decodes text from a stream of sound and ignores all other sound. */
 export class ToneListener {
   private sound = new Float32Array(0)
 
-  /** The text that became complete with this piece of sound. */
+  /** Returns the text that became complete with this piece of sound. */
   hear(pcm: Int16Array): string {
     const sound = new Float32Array(this.sound.length + pcm.length)
     sound.set(this.sound)
@@ -115,9 +118,9 @@ export class ToneListener {
 }
 
 const SEARCH_STEP = 40
-/** Far enough for both timing chords and for finding their exact start. */
+/** Number of samples needed to find a frame: both timing chords, and room to search for their exact start. */
 const SEARCH_SPAN = 3 * CHORD
-/** How much of all the sound must be in the tones of the timing chords. */
+/** Share of the sound's energy that must lie in the tones of the timing chords. */
 const SYNC_SHARE = 0.5
 
 function syncShare(sound: Float32Array, start: number): number {
@@ -149,7 +152,7 @@ function tonePower(sound: Float32Array, from: number, length: number, tone: numb
   return last * last + beforeLast * beforeLast - turn * last * beforeLast
 }
 
-/** Both timing chords are heard loudest over their whole length when the start is exactly right. */
+/** Finds the exact start of a frame: there both timing chords are loudest over their whole length. */
 function finestStart(sound: Float32Array, coarse: number): number {
   let best = coarse
   let loudest = 0
