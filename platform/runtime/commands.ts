@@ -23,7 +23,10 @@ export interface CommandParts {
   emit: Emit
 }
 
-/** Every request has its command; `id` is the session in its path. */
+/**
+ * The functions that carry out the requests of the main process. `id` is the session id in the request's
+ * path.
+ */
 export type Commands = {
   [Request in RuntimeRequest]: (
     asked: Understood<Request>,

@@ -8,7 +8,7 @@ import { RuntimeFailure } from './failure'
 const orderSchema = z.discriminatedUnion('order', [
   z.object({ order: z.literal('unplug'), device: z.string() }),
   z.object({ order: z.literal('plug'), device: z.string() }),
-  /** Commands are taken and never answered. */
+  /** From now on no command gets an answer. */
   z.object({ order: z.literal('hang') }),
   /** The commands at this path fail with the code and text given. */
   z.object({ order: z.literal('refuse'), path: z.string(), code: z.string(), message: z.string() }),
@@ -18,8 +18,8 @@ const orderSchema = z.discriminatedUnion('order', [
 ])
 
 /**
- * Lets a test bring about what can't be had from outside. Takes one JSON order a line on a socket file and
- * answers each with "ok" once it is in force.
+ * Lets a test cause faults that it can't cause from outside, such as an unplugged microphone or a crash.
+ * Reads one JSON order per line from a Unix socket and answers each with "ok" once it takes effect.
  */
 export function controlledCommands(socketPath: string) {
   return (commands: Commands, { devices }: CommandParts): Commands => {
@@ -46,7 +46,7 @@ export function controlledCommands(socketPath: string) {
         connection.write('ok\n')
       })
     })
-    // A crash leaves the file behind.
+    // After a crash the old socket file is still there, and listening would fail.
     rmSync(socketPath, { force: true })
     server.listen(socketPath)
     server.unref()

@@ -1,6 +1,9 @@
 import { failureText } from '../diagnostics/failure-text'
 
-/** For whoever reads the log. Lines without this beginning would be shown to the user as the program's status. */
+/**
+ * Writes a line to the log. It begins with a prefix, because the main process shows lines without it to the
+ * user as the runtime program's status.
+ */
 export function log(text: string, error?: unknown): void {
   process.stderr.write(`[nuv-runtime] ${text}${error === undefined ? '' : `: ${failureText(error)}`}\n`)
 }

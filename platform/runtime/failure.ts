@@ -1,4 +1,7 @@
-/** A command that can't be carried out. The server answers with its status and these four fields. */
+/**
+ * Thrown by a command that can't be carried out. The server responds with `status`, and with the other fields
+ * as JSON.
+ */
 export class RuntimeFailure extends Error {
   readonly code: string
   readonly category: string

@@ -1,7 +1,10 @@
 import type { AccessibilityReport, DesktopAccess } from './desktop-access'
 import { RuntimeFailure } from './failure'
 
-/** Where there is no desktop to work on, sound still is: everything else fails and says why. */
+/**
+ * Takes the place of a desktop that can't be reached. Recording still works; whatever needs the desktop fails
+ * with the reason.
+ */
 export function noDesktop(reason: string): DesktopAccess {
   const fail = async (): Promise<never> => {
     throw new RuntimeFailure('desktop_unavailable', reason, { status: 503 })

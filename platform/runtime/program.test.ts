@@ -57,7 +57,7 @@ async function ask(path: string, body?: object) {
   return response.json()
 }
 
-test('hands text to the desktop, with everything said that may be left out', async () => {
+test('an insert request reaches the desktop with defaults for the omitted fields', async () => {
   expect(await ask('/targets/active')).toEqual(editor)
   const reply = await ask('/insert', {
     text: 'R&D',
@@ -81,7 +81,7 @@ test('hands text to the desktop, with everything said that may be left out', asy
   expect(await ask('/insert', { text: 5 })).toMatchObject({ code: 'invalid_request' })
 })
 
-test('tells of hotkeys, and which applications must be left alone', async () => {
+test('hotkeys are reported as events, and the desktop learns which applications get no hotkeys', async () => {
   await ask('/silent-mode/set', { enabled: true, identifiers: ['game'] })
   await ask('/silent-mode/set', { enabled: false, identifiers: ['game'] })
   expect(silent).toEqual([['game'], []])

@@ -20,13 +20,16 @@ export interface RuntimeOptions {
   userDataFolder: string
   openDesktop: OpenDesktop
   emit: Emit
-  /** Lets a test stand between a command and its work. */
+  /** Lets a test intercept the commands. */
   intercept?: (commands: Commands, parts: CommandParts) => Commands
 }
 
 export interface RunningProgram {
   port: number
-  /** Recordings are whole, the speaker is heard, and keys, microphone and connections are free when it settles. */
+  /**
+   * Resolves when the recordings are complete on disk, the speaker is unmuted, and hotkeys, microphone and
+   * connections are released.
+   */
   close(): Promise<void>
 }
 

@@ -7,7 +7,7 @@ import type { Commands } from './commands'
 import { log, messageOf } from './diagnostics'
 import { RuntimeFailure } from './failure'
 
-/** Text that is inserted may be long, but not endless. */
+/** Requests with a longer body are refused. Text to insert may be long, but not endless. */
 const LONGEST_BODY = 16 * 1024 * 1024
 
 export interface CommandServer {
@@ -15,7 +15,7 @@ export interface CommandServer {
   close(): void
 }
 
-/** Answers whoever holds the token, on this machine alone. */
+/** Serves the commands over HTTP, only on this computer and only to callers that have the token. */
 export async function serveCommands(token: string, commands: Commands): Promise<CommandServer> {
   const server = createServer(async (request, response) => {
     try {
@@ -26,7 +26,7 @@ export async function serveCommands(token: string, commands: Commands): Promise<
         })
       }
       const { name, id } = findRequest(request)
-      // The table has the command and what it is asked under one name.
+      // Schemas and commands share their names, but TypeScript can't tell that this body fits this command.
       const asked = runtimeRequests[name].asked.parse(await readBody(request)) as never
       const reply = await commands[name](asked, id)
       answer(response, 200, reply === undefined ? {} : reply)
@@ -36,7 +36,8 @@ export async function serveCommands(token: string, commands: Commands): Promise<
       answer(response, failure.status, { code, category, message, details })
     }
   })
-  // A client that keeps its connection must not find it closed under a command.
+  // Keeps idle connections open for long. A client could send a command at the moment when one is closed, and
+  // the command would fail.
   server.keepAliveTimeout = 120_000
   await new Promise<void>((resolve, reject) => {
     server.once('error', reject)
@@ -55,7 +56,10 @@ function isAuthorised(request: IncomingMessage, token: string): boolean {
   return given.length === wanted.length && timingSafeEqual(given, wanted)
 }
 
-/** The session in the path, decoded, stands as `:id` in the request's name. */
+/**
+ * Finds the request that a path stands for. Its name has `:id` in place of the session id, which is returned
+ * decoded.
+ */
 function findRequest({ method, url = '' }: IncomingMessage): { name: RuntimeRequest; id: string } {
   const [, id = '', rest] = /^\/sessions\/([^/]+)(\/.+)$/.exec(url) ?? []
   const name = `${method} ${rest ? `/sessions/:id${rest}` : url}`
@@ -70,7 +74,8 @@ function isRequest(name: string): name is RuntimeRequest {
 async function readBody(request: IncomingMessage): Promise<unknown> {
   const chunks: Buffer[] = []
   let length = 0
-  // All of it must be read: a client that is still sending doesn't hear the refusal.
+  // Reads the body to its end even when it is too long: a client that is still sending wouldn't read the
+  // refusal.
   for await (const chunk of request) {
     length += chunk.length
     if (length <= LONGEST_BODY) chunks.push(chunk)

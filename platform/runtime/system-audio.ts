@@ -11,10 +11,10 @@ export type MuteReply =
 
 export type RestoreResult = 'restored' | 'user_changed' | 'device_missing'
 
-/** The speaker of the computer. One that is silent already is left alone, now and later. */
+/** Mutes and unmutes the computer's speaker. A speaker that was muted before stays as it is. */
 export class SystemAudio {
   #muting: Promise<MuteReply> | null = null
-  /** Silenced here, and not yet given back. */
+  /** The speaker that was muted here and not restored yet. */
   #muted: MuteRecord | null = null
 
   async mute(): Promise<MuteReply> {
@@ -24,14 +24,19 @@ export class SystemAudio {
     return reply
   }
 
-  /** Also undoes a mute of an earlier run. What the user has changed since is the user's. */
+  /**
+   * Unmutes the speaker, also one that an earlier run of the program has muted. Does nothing when the user
+   * has unmuted it since.
+   */
   async restore(record: MuteRecord): Promise<RestoreResult> {
     const result = await restoreSpeaker(record)
     if (this.#muted?.device_uid === record.device_uid) this.#muted = null
     return result
   }
 
-  /** A main process that was killed can't ask for the sound any more. */
+  /**
+   * Unmutes the speaker before the program exits: a main process that was killed can't ask for that any more.
+   */
   async close(): Promise<void> {
     await this.#muting
     if (this.#muted) await this.restore(this.#muted)

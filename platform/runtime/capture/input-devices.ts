@@ -11,18 +11,21 @@ export interface AudioDevice {
   isDefault: boolean
 }
 
-/** Always accepted in the place of a device's own id. */
+/** Id that stands for the default microphone. */
 export const DEFAULT_DEVICE = 'default'
 
-/** A device comes, goes, or another becomes the default. Volumes and single recordings don't matter here. */
+/**
+ * Events of the sound server that may change the list: a device was added or removed, or another one became
+ * the default. Volumes and single recordings don't matter here.
+ */
 const RELEVANT_CHANGE = /Event '(new|remove)' on source #|Event 'change' on server/
 
 const FIRST_RETRY_MS = 2_000
 const LAST_RETRY_MS = 60_000
 
 /**
- * The microphones. While the sound server tells of changes, the list is kept, so that a dictation starts without
- * asking for it.
+ * The list of microphones. It is cached while the sound server reports changes, so that a dictation can start
+ * without requesting it.
  */
 export class InputDevices {
   readonly #onChange: () => void
@@ -31,7 +34,7 @@ export class InputDevices {
   #retry: NodeJS.Timeout | null = null
   #closed = false
   #known: Promise<AudioDevice[]> | null = null
-  /** The list that others know of; null before they could. */
+  /** The list at the last check for changes; `null` until there was one. */
   #told: AudioDevice[] | null = null
 
   constructor(onChange: () => void) {
@@ -54,7 +57,10 @@ export class InputDevices {
     return (await asked).filter(device => !this.#unplugged.has(device.id))
   }
 
-  /** The sound server's name of the device that an id stands for. */
+  /**
+   * Returns the sound server's name of the device that an id stands for. Throws when the device isn't
+   * available.
+   */
   async find(id: string): Promise<string> {
     const devices = await this.list()
     if (id !== DEFAULT_DEVICE) {
@@ -66,17 +72,17 @@ export class InputDevices {
     throw new RuntimeFailure('mic_not_found', 'There is no default input device', CONFIG)
   }
 
-  /** Acts as if the device were pulled out, or put back. */
+  /** For tests: acts as if the device was unplugged, or plugged in again. */
   setPlugged(id: string, plugged: boolean): void {
     if (plugged) this.#unplugged.delete(id)
     else this.#unplugged.add(id)
     void this.#tellChange()
   }
 
-  /** Keeps the answer as long as changes to it would be heard of. */
+  /** Requests the list from the sound server. It is cached only while changes are being reported. */
   #ask(): Promise<AudioDevice[]> {
     const asked = Promise.all([listSources(), describeServer()]).then(([sources, server]) =>
-      // What plays on a speaker can be recorded like a microphone, but nobody wants to dictate that.
+      // Leaves out monitors, which record what plays on a speaker and not a microphone.
       sources
         .filter(({ isMonitor }) => !isMonitor)
         .map(({ name, description }) => ({

@@ -2,10 +2,16 @@ import { BYTES_PER_SAMPLE, SAMPLE_RATE } from './wav'
 
 const WINDOW_SAMPLES = (SAMPLE_RATE * 32) / 1000
 const KEPT_WINDOWS = 16
-/** About the time between two questions of a level display, so that no syllable falls between them. */
+/**
+ * The peak covers about the time between two requests for levels, so that no syllable is missing from the
+ * display.
+ */
 const PEAK_WINDOWS = 3
 
-/** Loudness below which a room counts as silent, and the one that fills the display, in dB of full scale. */
+/**
+ * Loudness at which the level display is empty, as in a silent room, and at which it is full, in dB of full
+ * scale.
+ */
 const SILENT_DB = -50
 const FULL_DB = -10
 
@@ -17,7 +23,9 @@ export interface AudioLevels {
   peak: number
 }
 
-/** How loud the microphone hears, window by window, and whether anybody has made a sound at all. */
+/**
+ * Measures the loudness of a recording in windows of 32 ms, and whether there was any sound such as a voice.
+ */
 export class LevelMeter {
   readonly #levels: number[] = new Array(KEPT_WINDOWS).fill(0)
   #energy = 0

@@ -6,19 +6,22 @@ import { RuntimeFailure } from '../failure'
 import { soundEnvironment } from './sound-server'
 import { SAMPLE_RATE } from './wav'
 
-/** A source that sleeps needs a moment to wake; one that says nothing for so long never will. */
+/**
+ * Opening a microphone fails when it delivers no sound within this time. A suspended device needs a moment to
+ * wake up.
+ */
 const FIRST_SOUND_MS = 5_000
 const RELEASE_MS = 1_000
 
 export interface MicrophoneListener {
-  /** 16 kHz sound, one channel of 16-bit samples. */
+  /** Called with each piece of sound: 16 kHz, one channel of 16-bit samples. */
   sound(pcm: Buffer): void
-  /** The device is gone; `release` was not called. */
+  /** Called when the recording ends without `release`, as when the device was unplugged. */
   lost(): void
 }
 
 export interface Microphone {
-  /** Settles when the device is free. */
+  /** Closes the microphone. Resolves when the device is free. */
   release(): Promise<void>
 }
 
@@ -26,7 +29,7 @@ export type OpenMicrophone = (device: string, listener: MicrophoneListener) => P
 
 type Recorder = ChildProcessByStdio<null, Readable, Readable>
 
-/** Settles once the device delivers sound; nothing of it is lost. */
+/** Starts to record. Resolves with the first sound, which `listener` gets, too. */
 export const openMicrophone: OpenMicrophone = async (device, listener) => {
   const recorder: Recorder = spawn(
     'parec',
@@ -83,7 +86,7 @@ export const openMicrophone: OpenMicrophone = async (device, listener) => {
 
 const CONFIG = { category: 'config' }
 
-/** A pipe may cut between the two bytes of a sample. */
+/** Joins samples whose two bytes arrive in different chunks of the pipe. */
 function deliverWholeSamples(output: Readable, deliver: (pcm: Buffer) => void): void {
   let half: Buffer | null = null
   output.on('data', (chunk: Buffer) => {

@@ -8,8 +8,8 @@ import { WAV_HEADER_BYTES, wavHeader } from './wav'
 const UNFINISHED = '.pcm16.tmp'
 
 /**
- * The sound of one dictation on disk. It has its header from the start, so that closing it, also after a crash,
- * takes no copy. A disk that fails costs the recording, never the dictation.
+ * Writes the sound of one dictation to disk. The file has a WAV header from the start, so that finishing it,
+ * also after a crash, takes no copy. When the disk fails, the recording is lost but the dictation goes on.
  */
 export class RecordingFile {
   readonly #unfinished: string
@@ -21,11 +21,12 @@ export class RecordingFile {
   constructor(folder: string, sessionId: string) {
     this.#unfinished = path.join(folder, sessionId + UNFINISHED)
     this.#finished = path.join(folder, `${sessionId}.wav`)
-    // Not in the background: the microphone opens after this, and the user may be speaking already.
+    // Synchronous: the microphone opens after this, and an asynchronous call could wait behind other disk
+    // work while the user is already speaking.
     try {
       mkdirSync(folder, { recursive: true })
     } catch {
-      // Writing will tell.
+      // If the folder is missing, writing the file reports an error.
     }
     this.#stream = createWriteStream(this.#unfinished)
     this.#stream.on('error', error => {
@@ -39,7 +40,7 @@ export class RecordingFile {
     if (!this.#failed) this.#stream.write(pcm)
   }
 
-  /** The recording stands under its final name when this settles. */
+  /** Closes the recording. Resolves when the file has its final name. */
   finish(): Promise<void> {
     this.#closing ??= this.#end().then(() => closeRecording(this.#unfinished, this.#finished))
     return this.#closing
@@ -57,7 +58,7 @@ export class RecordingFile {
   }
 }
 
-/** Closes what a crash left behind. Run it before anything records. */
+/** Finishes the recordings that a crash has left behind. Must run before any dictation starts to record. */
 export async function recoverRecordings(folder: string): Promise<void> {
   const names = await readdir(folder).catch(() => [])
   const unfinished = names.filter(name => name.endsWith(UNFINISHED)).map(name => path.join(folder, name))
@@ -72,7 +73,8 @@ async function closeRecording(unfinished: string, finishedName: string): Promise
     try {
       await file.write(wavHeader(soundBytes), 0, WAV_HEADER_BYTES, 0)
     } finally {
-      // Else a power failure would leave it empty. But nobody waits for the disk: the words are on their way.
+      // Flushed, because a power failure could leave the file empty. But not awaited: the user is waiting for
+      // their text.
       file
         .sync()
         .catch(() => {})

@@ -6,7 +6,7 @@ import { RuntimeFailure } from '../failure'
 
 const execute = promisify(execFile)
 
-/** Ended more gently, the program would report success. */
+/** On a timeout `pactl` is killed: ended by a gentler signal, it would report success. */
 const LIMIT = { timeout: 4_000, killSignal: 'SIGKILL' } as const
 
 const volumeSchema = z.record(z.string(), z.object({ value: z.number() }))
@@ -19,19 +19,25 @@ export type Sink = z.infer<typeof sinkSchema>
 
 export interface Source {
   name: string
-  /** What the user knows it by, in their language. */
+  /** The device's name for the user, in their language. */
   description: string
-  /** It hears what plays on a speaker. */
+  /** Whether the source records what plays on a speaker. */
   isMonitor: boolean
 }
 
 /** The full volume of a channel in the sound server's own scale. */
 export const FULL_VOLUME = 0x10000
 
-/** The sound server's words are taken in their untranslated form, which the locale alone doesn't give. */
+/**
+ * Makes the sound server's tools write untranslated text, so that it can be parsed. `LC_ALL` alone isn't
+ * enough.
+ */
 export const soundEnvironment = { ...process.env, LC_ALL: 'C.UTF-8', LANGUAGE: '' }
 
-/** As JSON, every description with a letter beyond ASCII would be "(null)". */
+/**
+ * Parses the text output of `pactl`, because its JSON has "(null)" for every description with a character
+ * beyond ASCII.
+ */
 export async function listSources(): Promise<Source[]> {
   const [, ...sources] = (await control('list', 'sources')).split(/^Source #/m)
   return sources.map(source => {

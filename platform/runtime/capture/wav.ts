@@ -5,7 +5,7 @@ export const SAMPLE_RATE = 16_000
 export const BYTES_PER_SAMPLE = 2
 export const WAV_HEADER_BYTES = 44
 
-/** The header of 16 kHz sound with one channel of 16-bit samples. */
+/** Creates the header of a WAV file with 16 kHz sound, one channel of 16-bit samples. */
 export function wavHeader(soundBytes: number): Buffer {
   const header = Buffer.alloc(WAV_HEADER_BYTES)
   header.write('RIFF', 0)

@@ -14,10 +14,10 @@ afterEach(() => {
   server.close()
 })
 
-test('a back end that takes the connection and never answers is told, and harms nothing', async () => {
+test('a back end that accepts the connection but never responds is reported, and leaves no unhandled error', async () => {
   const wsUrl = `ws://127.0.0.1:${(server.address() as AddressInfo).port}/`
   const reply = await probeConnection({ mode: 'ws-upgrade', wsUrl, timeoutMs: 100 })
   expect(reply).toMatchObject({ ok: false, error: { stage: 'ws', message: 'No answer within 100 ms' } })
-  // An error that nobody takes would end the program a moment later.
+  // An unhandled error of the socket would end the process a moment later.
   await once(callers[0]!, 'close')
 })

@@ -11,7 +11,10 @@ import { messageOf } from '../diagnostics'
 
 type Stage = 'dns' | 'tcp' | 'tls' | 'ws'
 
-/** Connects step by step as the speech stream would, and tells how far it came and when. */
+/**
+ * Connects to the back end step by step, as a speech stream would. Reports when each step was done, and which
+ * one failed.
+ */
 export async function probeConnection({
   mode,
   wsUrl,
@@ -64,7 +67,8 @@ export async function probeConnection({
       const connected = socket
       const headers = sessionToken ? { Authorization: `Bearer ${sessionToken}` } : {}
       const webSocket = new WebSocket(wsUrl, { headers, createConnection: () => connected })
-      // It complains once more when the connection is taken from under it.
+      // When the connection is destroyed below, the WebSocket emits another error, which nothing else
+      // handles.
       webSocket.on('error', () => {})
       await once(webSocket, 'open', { signal })
       stages.wsUpgradeDoneAt = Date.now()

@@ -13,7 +13,7 @@ type ReplayRequest = Understood<'POST /debug/replay-asr'>
 
 const CHUNK_MS = 20
 
-/** Plays a recording through the speech stream as if it were spoken now, and tells how that went. */
+/** Sends a recording through a speech stream as if it were spoken now. Returns the text and the timings. */
 export async function replayRecording(request: ReplayRequest, warm: WarmStreams, emit: Emit) {
   const replayRequestReceivedAt = Date.now()
   const recording = await readWav(request.filePath)
@@ -88,7 +88,7 @@ export async function replayRecording(request: ReplayRequest, warm: WarmStreams,
   }
 }
 
-/** Answers how many samples were played. */
+/** Delivers the recording and the silence after it, piece by piece. Resolves to the number of samples. */
 async function play(
   { pcm }: WavSound,
   { pace, speakAtMs, tailSilenceMs }: ReplayRequest,

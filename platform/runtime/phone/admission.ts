@@ -7,15 +7,15 @@ import type { DeviceIdentity } from './connected-device'
 import { readFrame, sendFrame } from './frames'
 import type { PairingCode } from './pairing-code'
 
-/** Long enough for a slow network; somebody with nothing to say has no business here. */
+/** A device that doesn't send its next frame within this time is refused. It is enough for a slow network. */
 const PATIENCE_MS = 10_000
 
 export interface KnownDevice extends DeviceIdentity {
-  /** Base64 of 32 bytes. */
+  /** The secret that desktop and device share since the pairing: 32 bytes in Base64. */
   key: string
 }
 
-/** What the desktop knows when a device knocks. */
+/** What the desktop needs to know to admit or refuse a device that connects. */
 export interface Doorkeeper {
   fingerprint: string
   desktopId: string
@@ -23,7 +23,7 @@ export interface Doorkeeper {
   devices: readonly KnownDevice[]
   revokedWatchIds: readonly string[]
   pairing: PairingCode
-  /** Settles when the desktop has stored the device; fails when it doesn't. */
+  /** Resolves when the desktop has stored the new device; rejects when it doesn't. */
   save(device: Device, key: string): Promise<void>
 }
 
@@ -36,7 +36,7 @@ export class Refusal extends Error {
   }
 }
 
-/** The device has shown who it is when this settles. */
+/** Pairs a new device, or checks that a paired one knows its key. Rejects when the device is refused. */
 export async function admitDevice(socket: WebSocket, doorkeeper: Doorkeeper): Promise<DeviceIdentity> {
   const first = await nextFrame(socket)
   if (first.type === 'pair') return pair(socket, doorkeeper, first)

@@ -3,14 +3,17 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 
 export interface Certificate {
-  /** PEM. */
+  /** In PEM format, like `key`. */
   cert: string
   key: string
-  /** SHA-256, in hexadecimal. */
+  /** SHA-256 of the certificate, in hexadecimal. */
   fingerprint: string
 }
 
-/** Paired devices know this one and accept no other, so it is made once and kept. */
+/**
+ * Loads the certificate of the phone listener, or creates it the first time. It must stay the same, because
+ * paired devices accept no other.
+ */
 export async function loadCertificate(folder: string): Promise<Certificate> {
   const file = path.join(folder, 'listener.pem')
   const pem = await readFile(file, 'utf8').catch(() => null)
@@ -18,7 +21,7 @@ export async function loadCertificate(folder: string): Promise<Certificate> {
     try {
       return describe(pem)
     } catch {
-      // Nothing can be made of it; a new one takes its place.
+      // The file is damaged: a new certificate replaces it.
     }
   }
   const made = makeCertificate()
@@ -27,14 +30,17 @@ export async function loadCertificate(folder: string): Promise<Certificate> {
   return describe(made)
 }
 
-/** One text serves as both: each reader takes its own block. */
+/**
+ * The same text serves as certificate and key: it holds both as PEM blocks, and TLS picks the one that it
+ * needs.
+ */
 function describe(pem: string): Certificate {
   const { fingerprint256 } = new X509Certificate(pem)
   return { cert: pem, key: pem, fingerprint: fingerprint256.replaceAll(':', '').toLowerCase() }
 }
 
-// Node reads certificates but doesn't make them. This is the smallest one that TLS accepts: devices look at its
-// fingerprint alone.
+// Node reads certificates but can't create them, so the following code does. It builds the smallest one that
+// TLS accepts: devices check only its fingerprint.
 
 const INTEGER = 0x02
 const BIT_STRING = 0x03
@@ -72,7 +78,7 @@ function makeCertificate(): string {
   return `-----BEGIN CERTIFICATE-----\n${lines}\n-----END CERTIFICATE-----\n${privateKey.export({ type: 'pkcs8', format: 'pem' })}`
 }
 
-/** A tag, the length of what follows, and what follows. */
+/** Encodes a value in the DER format: a tag, the length of the content, and the content. */
 function der(tag: number, ...parts: Buffer[]): Buffer {
   const body = Buffer.concat(parts)
   const { length } = body

@@ -8,14 +8,17 @@ import { hangUp, readFrame, sendFrame } from './frames'
 import { PhoneCapture, phoneFailure } from './phone-capture'
 
 const PING_MS = 15_000
-/** How long the sound that is still on its way is waited for. */
+/**
+ * After the desktop has closed the device's microphone, it waits this long for sound that is still on its
+ * way.
+ */
 const LAST_SOUND_MS = 1_000
 
 const FINAL_PHASES = ['done', 'cancelled', 'error']
 
 export type DeviceIdentity = Pick<Device, 'deviceId' | 'kind' | 'parentDeviceId'>
 
-/** A phone or watch that has shown who it is, until it is gone. */
+/** A phone or watch that was admitted, until its connection ends. */
 export class ConnectedDevice {
   readonly identity: DeviceIdentity
   readonly #socket: WebSocket
@@ -24,7 +27,10 @@ export class ConnectedDevice {
   #answersPings = true
   #isConnected = true
   #isAvailable: boolean
-  /** Each until the desktop has told the device what became of it; at most one of them records. */
+  /**
+   * The recordings of this device, by id. Each is kept until the device was told its final phase. At most one
+   * of them is still recording.
+   */
   readonly #captures = new Map<string, PhoneCapture>()
 
   constructor({ deviceId, kind, parentDeviceId }: DeviceIdentity, socket: WebSocket, emit: Emit) {
@@ -54,13 +60,13 @@ export class ConnectedDevice {
     }
   }
 
-  /** Hangs up. */
+  /** Closes the connection and tells the device why. */
   close(reason: LossReason): void {
     this.#lose(reason)
     hangUp(this.#socket, reason)
   }
 
-  /** Asks the device to record, and answers the id of the recording. */
+  /** Asks the device to record, and returns the id of the recording. */
   record(): string {
     if (this.#recording || !this.#isAvailable) throw phoneFailure('phone_busy')
     const capture = this.#newCapture(randomUUID())
@@ -72,7 +78,10 @@ export class ConnectedDevice {
     return this.#captures.has(captureId)
   }
 
-  /** Settles once the device records; nothing of its sound is lost. */
+  /**
+   * Delivers the sound of a recording to a dictation. Resolves once the device records; sound that came
+   * earlier isn't lost.
+   */
   async open(captureId: string, sessionId: string, hear: (pcm: Buffer) => void): Promise<Microphone> {
     const capture = this.#captures.get(captureId)
     if (!capture) throw phoneFailure('phone_unavailable')
@@ -104,7 +113,9 @@ export class ConnectedDevice {
     return capture
   }
 
-  /** The sound that is still on its way belongs to the dictation. */
+  /**
+   * Ends a recording, but first waits for the sound that is still on its way: it belongs to the dictation.
+   */
   async #release(capture: PhoneCapture): Promise<void> {
     if (capture.isOver) return
     capture.isReleased = true
@@ -141,7 +152,8 @@ export class ConnectedDevice {
     } else if (frame.type === 'cancel') {
       const isDone = capture.isOver || capture.isReleased
       capture.end('phone_cancelled')
-      // Put away while the text is due: nobody needs it any more.
+      // The user has put the device away while waiting for the text. The recording is complete, so this
+      // cancels nothing.
       if (isDone && frame.reason) return
       this.#emit({ event: 'phone-mic-capture-cancel', ...this.#reference(capture), reason: frame.reason })
     } else if (!capture.isOver) {

@@ -6,7 +6,7 @@ const id = z.string().min(1).max(200)
 const secret = z.base64().length(44)
 const text = z.string().max(200)
 
-/** Anybody on the network can send anything. */
+/** Validates what devices send, because anybody on the network can send anything. */
 const upFrameSchema: z.ZodType<UpFrame> = z.discriminatedUnion('type', [
   z.object({
     type: z.literal('pair'),
@@ -28,7 +28,7 @@ const upFrameSchema: z.ZodType<UpFrame> = z.discriminatedUnion('type', [
   z.object({ type: z.literal('refuse'), captureId: id, code: z.enum(['phone_busy', 'phone_mic_denied']) }),
 ])
 
-/** Null for what is none. */
+/** Parses a frame; `null` when the message isn't a valid one. */
 export function readFrame(message: unknown): UpFrame | null {
   try {
     return upFrameSchema.parse(JSON.parse(String(message)))

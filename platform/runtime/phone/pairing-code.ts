@@ -2,14 +2,15 @@ import { randomBytes } from 'node:crypto'
 import { isSameSecret } from '../../phone/proof'
 
 /**
- * What a device has to say to be let in for the first time. There is one at a time, good for one device. It is too long
- * to be guessed; a limit of tries would only let anybody on the network use it up.
+ * The code that a device has to send to be paired. There is one at a time, and it is good for one device. It
+ * is too long to be guessed. A limit of attempts would only let anybody on the network use them up and so
+ * prevent the pairing.
  */
 export class PairingCode {
   #code: string | null = null
   #expiresAt = 0
 
-  /** Replaces the one before it. The time is in seconds. */
+  /** Creates a code that replaces the one before it. Times are in seconds. */
   renew(ttlSeconds: number): { code: string; expiresAt: number } {
     this.#code = randomBytes(12).toString('base64url')
     this.#expiresAt = Date.now() + ttlSeconds * 1000
@@ -20,7 +21,7 @@ export class PairingCode {
     this.#code = null
   }
 
-  /** Uses the code up when it is the right one. */
+  /** Checks the code that a device has sent. The right code becomes invalid by that. */
   accepts(given: string): boolean {
     if (!this.#code || Date.now() >= this.#expiresAt) return false
     const isRight = isSameSecret(given, this.#code)

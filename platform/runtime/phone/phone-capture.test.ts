@@ -10,7 +10,7 @@ beforeEach(() => {
 })
 afterEach(() => vi.useRealTimers())
 
-test('a device that falls silent is given up', () => {
+test('a recording is given up when its device stops sending sound', () => {
   const capture = new PhoneCapture('c', giveUp)
   vi.advanceTimersByTime(7999)
   for (let seconds = 0; seconds < 20; seconds += 4) {
@@ -22,13 +22,13 @@ test('a device that falls silent is given up', () => {
   expect(giveUp).toHaveBeenCalledOnce()
 })
 
-test('a device that never begins is given up', () => {
+test('a recording is given up when its device never sends sound', () => {
   new PhoneCapture('c', giveUp)
   vi.advanceTimersByTime(8000)
   expect(giveUp).toHaveBeenCalledOnce()
 })
 
-test('sound that nobody takes is not kept for ever', () => {
+test('a recording that no dictation takes is given up after half a minute of sound', () => {
   const capture = new PhoneCapture('c', giveUp)
   for (let tenths = 0; tenths < 300; tenths++) capture.take(tenthOfSecond)
   expect(giveUp).not.toHaveBeenCalled()

@@ -1,23 +1,27 @@
 import { BYTES_PER_SAMPLE, SAMPLE_RATE } from '../capture/wav'
 import { RuntimeFailure } from '../failure'
 
-/** A watch wakes up slowly. */
+/** A recording is given up when its first sound takes longer. A watch wakes up slowly. */
 const FIRST_SOUND_MS = 8_000
-/** Later on sound comes many times a second. */
+/** A recording is given up after this time without sound, which normally arrives many times a second. */
 const LONGEST_GAP_MS = 5_000
-/** What a dictation may miss before it begins: half a minute. */
+/**
+ * Sound kept for a dictation that hasn't started yet: half a minute. With more, the recording is given up.
+ */
 const MOST_KEPT_BYTES = 30 * SAMPLE_RATE * BYTES_PER_SAMPLE
 
-/** One recording on a device. Its sound is kept until a dictation takes it. */
+/** One recording on a phone or watch. Its sound is kept until a dictation takes it. */
 export class PhoneCapture {
   readonly id: string
-  /** The dictation that takes its sound. */
+  /** The session id of the dictation that takes the sound; undefined until there is one. */
   sessionId: string | undefined
-  /** The desktop has closed the microphone: only what is still on its way will come. */
+  /**
+   * Whether the desktop has closed the microphone. Only sound that was already on its way still arrives then.
+   */
   isReleased = false
-  /** Settles when the device records, and fails when it won't. */
+  /** Resolves when the device records; rejects when it won't. */
   readonly begun: Promise<void>
-  /** Settles when no more sound will come. */
+  /** Settles when no more sound will arrive. */
   readonly ended: Promise<void>
   readonly #giveUp: () => void
   #patience: NodeJS.Timeout
@@ -30,7 +34,7 @@ export class PhoneCapture {
   #tellFailure!: (failure: RuntimeFailure) => void
   #tellEnd!: () => void
 
-  /** `giveUp` is called when there is no sound for too long, or nobody who wants it. */
+  /** `giveUp` is called when no sound arrives for too long, or when no dictation takes it. */
   constructor(id: string, giveUp: () => void) {
     this.id = id
     this.#giveUp = giveUp
@@ -42,7 +46,7 @@ export class PhoneCapture {
     this.ended = new Promise(resolve => {
       this.#tellEnd = resolve
     })
-    // Nobody may be waiting for it.
+    // Without this, a failure would be an unhandled rejection when no dictation is waiting for the recording.
     this.begun.catch(() => {})
   }
 
@@ -70,13 +74,13 @@ export class PhoneCapture {
     else this.#keep(pcm)
   }
 
-  /** All of it, from its first sound on. */
+  /** Delivers all sound of the recording, beginning with what was kept until now. */
   deliverTo(hear: (pcm: Buffer) => void): void {
     this.#hear = hear
     for (const pcm of this.#kept.splice(0)) hear(pcm)
   }
 
-  /** The code says why, in case it has not even begun. */
+  /** Ends the recording. `code` is the reason for a dictation that is still waiting for it to begin. */
   end(code: string): void {
     this.#isOver = true
     clearTimeout(this.#patience)
@@ -91,7 +95,7 @@ export class PhoneCapture {
   }
 }
 
-/** The main process looks for the code in the text. */
+/** The text contains the code because the main process looks for it there. */
 export function phoneFailure(code: string): RuntimeFailure {
   return new RuntimeFailure(code, `The phone does not record: ${code}`, {
     category: 'connection',

@@ -4,12 +4,15 @@ import { type AddressInfo, BlockList, type Socket } from 'node:net'
 import { type WebSocket, WebSocketServer } from 'ws'
 import type { Certificate } from './certificate'
 
-/** A tenth of a second of sound takes 3,200 bytes. */
+/** A longer message closes the connection. A tenth of a second of sound takes 3,200 bytes. */
 const LONGEST_MESSAGE = 64 * 1024
 const MOST_CONNECTIONS = 32
-/** A device that comes back leaves lines behind whose end is noticed late. */
+/**
+ * Further connections from the same address are refused. There may be several, because the end of a device's
+ * old connections is noticed late.
+ */
 const MOST_FROM_ONE_ADDRESS = 8
-/** Who connects has something to say. */
+/** A connection that sends nothing within this time is closed, unless it is a WebSocket already. */
 const SILENCE_MS = 5_000
 const UPGRADE_REQUIRED = 426
 
@@ -31,11 +34,14 @@ export interface PhoneListener {
 
 interface ListenerNews {
   connected(socket: WebSocket): void
-  /** It has ended by itself. */
+  /** Called when the listener fails after it was started. */
   failed(error: Error): void
 }
 
-/** Devices remember the port, so it is the same one as long as it is free. */
+/**
+ * Starts the listener for phones. It uses the preferred port, which paired devices remember, or a free one
+ * when that is taken.
+ */
 export async function listenForPhones(
   certificate: Certificate,
   preferredPort: number,
@@ -51,7 +57,7 @@ export async function listenForPhones(
   server.on('connection', (socket: Socket) => {
     const { remoteAddress } = socket
     const fromThere = [...lines].filter(line => line.remoteAddress === remoteAddress).length
-    // Whoever is not in the same local network doesn't even see the certificate.
+    // Callers from outside the local network are refused before they see the certificate.
     if (!isNearby(remoteAddress) || fromThere === MOST_FROM_ONE_ADDRESS) {
       socket.destroy()
       return

@@ -15,7 +15,7 @@ let stateDir: string
 let microphone: PhoneMicrophone
 let events: RuntimeEvent[]
 let devices: KnownDevice[]
-/** The main process stores the devices that are paired. */
+/** Whether the main process, played by this test, stores newly paired devices. */
 let canStore: boolean
 const phones: SimulatedPhone[] = []
 
@@ -64,7 +64,7 @@ async function pairedPhone(): Promise<SimulatedPhone> {
 const told = (event: string, fields: object = {}) =>
   vi.waitFor(() => expect(events).toContainEqual(expect.objectContaining({ event, ...fields })))
 
-/** What a dictation would hear. */
+/** Opens the phone's microphone as a dictation does, and decodes the text from its sound. */
 async function openMicrophone(captureId: string) {
   const listener = new ToneListener()
   const sound = { text: '' }
@@ -74,7 +74,7 @@ async function openMicrophone(captureId: string) {
   return { sound, release }
 }
 
-test('nothing listens until it is switched on, and everybody leaves when it is switched off', async () => {
+test('nothing listens until phones are switched on, and all devices are disconnected when they are switched off', async () => {
   expect(await configure({ enabled: false })).toMatchObject({ listening: false, port: null })
   expect(() => microphone.startPairing(300)).toThrow('not listening')
   const phone = await pairedPhone()
@@ -84,7 +84,7 @@ test('nothing listens until it is switched on, and everybody leaves when it is s
   await expect(SimulatedPhone.connect(phone.pairing)).rejects.toThrow('ECONNREFUSED')
 })
 
-test('a port that is taken is replaced by a free one', async () => {
+test('a free port is used when the preferred one is taken', async () => {
   const other = new PhoneMicrophone(() => {})
   const configuration = { desktopId: '', desktopName: '', stateDir, devices: [], revokedWatchIds: [] }
   const { port } = await other.configure({ ...configuration, enabled: true, preferredPort: 0 })
@@ -94,7 +94,7 @@ test('a port that is taken is replaced by a free one', async () => {
   other.close()
 })
 
-test('a paired device comes back with its key, also after a restart of the desktop', async () => {
+test('a paired device connects again with its key, also after a restart of the desktop, until it is removed', async () => {
   const { pairing } = await pairedPhone()
   const { port } = microphone.status()
   microphone.close()
@@ -115,7 +115,7 @@ test('a paired device comes back with its key, also after a restart of the deskt
   await expect(SimulatedPhone.connect(pairing)).rejects.toThrow('unknown_device')
 })
 
-test('a watch comes with its phone, and records once it says that it can', async () => {
+test('a watch is paired only through a paired phone, and records once it reports that it can', async () => {
   const watch = { kind: 'watch', deviceId: 'watch', parentDeviceId: 'unknown' } as const
   await expect(SimulatedPhone.pair(await link(), watch)).rejects.toThrow('unknown_device')
   const { deviceId } = (await pairedPhone()).pairing.device
@@ -132,7 +132,7 @@ test('a watch comes with its phone, and records once it says that it can', async
   await expect(SimulatedPhone.connect(paired.pairing)).rejects.toThrow('revoked')
 })
 
-test('a device with another key is refused, and so is a desktop', async () => {
+test('device and desktop refuse each other when their keys differ', async () => {
   const { pairing } = await pairedPhone()
   const key = Buffer.alloc(32).toString('base64')
   await expect(SimulatedPhone.connect({ ...pairing, key })).rejects.toThrow('not the desktop')
@@ -173,7 +173,7 @@ const codes: [string, (code: string) => string | Promise<string>][] = [
     },
   ],
 ]
-test.each(codes)('a code that is %s pairs nobody', async (_, spoil) => {
+test.each(codes)('a pairing code that is %s pairs no device', async (_, spoil) => {
   const good = await link()
   const code = await spoil(good.code)
   events.length = 0
@@ -181,7 +181,7 @@ test.each(codes)('a code that is %s pairs nobody', async (_, spoil) => {
   expect(events).toEqual([])
 })
 
-test('neither wrong guesses nor silent lines of somebody else keep a phone out', async () => {
+test('neither wrong codes nor idle connections of another computer keep a phone from pairing', async () => {
   const good = await link()
   for (let tries = 0; tries < 20; tries++)
     await expect(SimulatedPhone.pair({ ...good, code: 'guess' })).rejects.toThrow('wrong_code')
@@ -199,9 +199,9 @@ test.each([
   ['172.32.0.9', false],
   ['8.8.8.8', false],
   [undefined, false],
-])('a caller at %s is heard: %s', (address, isHeard) => expect(isNearby(address)).toBe(isHeard))
+])('a connection from %s is accepted: %s', (address, isHeard) => expect(isNearby(address)).toBe(isHeard))
 
-test('a phone says nothing to a listener with a foreign certificate', async () => {
+test('a phone sends nothing to a desktop with an unknown certificate', async () => {
   await expect(SimulatedPhone.pair({ ...(await link()), fingerprint: '00' })).rejects.toThrow('foreign')
   expect(events).toEqual([])
 })
@@ -212,7 +212,7 @@ test('a device that could not be stored is not told that it is paired', async ()
   expect(microphone.status().devices).toEqual([])
 })
 
-test('a recording that began on the phone is heard from its first word, however late the dictation begins', async () => {
+test('a dictation gets a recording that began on the phone from its first word, however late the dictation begins', async () => {
   const phone = await pairedPhone()
   const captureId = phone.start()
   await told('phone-mic-capture-start', { deviceId: phone.pairing.device.deviceId, captureId })
@@ -224,7 +224,8 @@ test('a recording that began on the phone is heard from its first word, however 
   expect(sound.text).toBe('first words')
 
   microphone.showSession({ captureId, phase: 'transcribing', code: undefined })
-  // Put away, it says so; its user doesn't give the text up.
+  // A phone that is put away cancels with a reason, which doesn't give up the text. The second cancel comes
+  // from the user and does.
   phone.cancel('hidden')
   phone.cancel()
   await told('phone-mic-capture-cancel', { captureId, sessionId: 'session' })
@@ -233,7 +234,7 @@ test('a recording that began on the phone is heard from its first word, however 
   expect(await phone.sees('error')).toEqual({ type: 'session', captureId, phase: 'error', code: 'empty' })
 })
 
-test('the desktop opens the microphone of the phone, and closes it when the last word is there', async () => {
+test('the desktop can start a recording on the phone, and gets it up to the last word', async () => {
   const phone = await pairedPhone()
   const captureId = microphone.record(phone.pairing.device.deviceId)
   const { sound, release } = await openMicrophone(captureId)
@@ -253,7 +254,7 @@ const refusals: [string, (phone: SimulatedPhone, captureId: string) => void][] =
   ['phone_stopped', (phone, captureId) => phone.send({ type: 'cancel', captureId, reason: 'background' })],
   ['phone_unavailable', phone => phone.vanish()],
 ]
-test.each(refusals)('a phone that does not record: %s', async (code, answer) => {
+test.each(refusals)('the desktop learns why a phone does not record: %s', async (code, answer) => {
   const phone = await pairedPhone()
   phone.onRecord = captureId => answer(phone, captureId)
   const captureId = microphone.record(phone.pairing.device.deviceId)
@@ -268,7 +269,7 @@ const losses: [string, (phone: SimulatedPhone) => unknown][] = [
   ['disabled', () => configure({ enabled: false })],
   ['replaced', async phone => phones.push(await SimulatedPhone.connect(phone.pairing))],
 ]
-test.each(losses)('a phone is lost while it records: %s', async (reason, lose) => {
+test.each(losses)('the loss of a phone that is recording is reported: %s', async (reason, lose) => {
   const phone = await pairedPhone()
   const captureId = phone.start()
   await told('phone-mic-capture-start', { captureId })

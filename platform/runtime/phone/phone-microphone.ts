@@ -16,12 +16,17 @@ import { PairingCode } from './pairing-code'
 import { phoneFailure } from './phone-capture'
 import { listenForPhones, type PhoneListener } from './phone-listener'
 
-/** The main process has a file to write. */
+/**
+ * The pairing fails when the main process takes longer to save the new device, which means writing a file.
+ */
 const SAVE_MS = 10_000
 
 type Configuration = Understood<'POST /phone-mic/config'>
 
-/** Phones and watches in the local network that serve as microphones. Nothing listens unless it is switched on. */
+/**
+ * Phones and watches in the local network that serve as microphones. The port for them is open only while
+ * this is switched on.
+ */
 export class PhoneMicrophone {
   readonly #emit: Emit
   readonly #saveMs: number
@@ -70,19 +75,22 @@ export class PhoneMicrophone {
     this.#pairing.cancel()
   }
 
-  /** For the display of the device that records. One that is gone has none. */
+  /** Tells a device the state of its recording, which it displays. Does nothing when the device is gone. */
   showSession({ captureId, phase, code }: Understood<'POST /phone-mic/session-state'>): void {
     this.#holderOf(captureId)?.showSession(captureId, phase, code)
   }
 
-  /** Asks the device to record, and answers the id of the recording. */
+  /** Asks the device to record, and returns the id of the recording. */
   record(deviceId: string): string {
     const device = this.#connected.get(deviceId)
     if (device) return device.record()
     throw phoneFailure('phone_unavailable')
   }
 
-  /** Settles once the device records; nothing of its sound is lost. */
+  /**
+   * Delivers the sound of a recording to a dictation. Resolves once the device records; sound that came
+   * earlier isn't lost.
+   */
   async openMicrophone(
     captureId: string,
     sessionId: string,
@@ -135,7 +143,7 @@ export class PhoneMicrophone {
   }
 
   async #receive(socket: WebSocket, { fingerprint }: Certificate): Promise<void> {
-    // The close that follows says the same.
+    // An error needs no handling of its own: the socket closes after it.
     socket.on('error', () => {})
     try {
       const identity = await admitDevice(socket, {
@@ -145,7 +153,7 @@ export class PhoneMicrophone {
         save: (device, key) => this.#save(device, key),
       })
       const { deviceId } = identity
-      // It may have left or been removed while it introduced itself.
+      // The device may have disconnected or been removed while it was being admitted.
       if (socket.readyState !== socket.OPEN) throw new Refusal('disconnected')
       if (!this.#listening || !this.#find(deviceId)) throw new Refusal('unknown_device')
       this.#connected.get(deviceId)?.close('replaced')
@@ -161,7 +169,10 @@ export class PhoneMicrophone {
     }
   }
 
-  /** The main process answers with a configuration that has the device in it, or not at all. */
+  /**
+   * Has the main process save a paired device. It confirms with a configuration that contains the device.
+   * Without one this rejects after a timeout.
+   */
   async #save({ deviceId, kind, parentDeviceId, name, model }: Device, key: string): Promise<void> {
     const signal = AbortSignal.timeout(this.#saveMs)
     this.#emit({ event: 'phone-mic-paired', deviceId, kind, parentDeviceId, name, model, key })

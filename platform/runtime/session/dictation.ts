@@ -29,8 +29,8 @@ export interface Transcript {
 }
 
 /**
- * One recording and its way to text. Sound is kept from the first moment, so it doesn't matter when the stream
- * to the back end is attached, nor whether the microphone is still open then.
+ * One recording and its conversion to text. Sound is queued from the first moment, so the stream to the back
+ * end can be attached later, even when the microphone is closed again.
  */
 export class Dictation {
   readonly id: string
@@ -40,7 +40,7 @@ export class Dictation {
   readonly #meter = new LevelMeter()
   #microphone!: Microphone
   #stream: SpeechStream | null = null
-  /** Settles when the stream is over and its last event written. */
+  /** Resolves when the stream has ended and its last event was emitted. */
   #streamEnd: Promise<StreamResult> | null = null
   #release: Promise<void> | null = null
   #stopping: Promise<Transcript> | null = null
@@ -52,7 +52,7 @@ export class Dictation {
     this.#file = file
   }
 
-  /** Settles once the microphone delivers sound. */
+  /** Opens the microphone and starts to record. Resolves once the microphone delivers sound. */
   static async start(parts: DictationParts): Promise<Dictation> {
     const file = new RecordingFile(parts.recordingsFolder, parts.id)
     const dictation = new Dictation(parts, file)
@@ -72,12 +72,14 @@ export class Dictation {
     return this.#release === null
   }
 
-  /** The back end counts it as a session of this device. */
+  /**
+   * Whether the speech stream is open. As long as it is, the back end counts it as a session of this device.
+   */
   get isStreaming(): boolean {
     return this.#stream !== null && !this.#stream.isOver
   }
 
-  /** The stream has come and gone: nothing can be made of it any more. */
+  /** Whether the speech stream has ended. The dictation can't produce any more text then. */
   get isOver(): boolean {
     return this.#stream?.isOver ?? false
   }
@@ -100,14 +102,15 @@ export class Dictation {
     this.#streamEnd = stream.result.then(result => this.#tellEnd(result))
   }
 
-  /** Settles when the microphone is free and the recording stands in its folder. */
+  /** Closes the microphone. Resolves when it is free and the recording is complete on disk. */
   async releaseCapture(): Promise<void> {
     await this.#closeMicrophone()
     await this.#file.finish()
   }
 
   stop(frame: StopFrame): Promise<Transcript> {
-    // The text that was asked for is no longer wanted, but the words are.
+    // A second stop with `skipPolish` means that the user no longer waits for the polished text: the
+    // transcript is enough.
     if (this.#stopping && frame.skipPolish) this.#stream?.endWithTranscript()
     this.#stopping ??= this.#stop(frame)
     return this.#stopping
@@ -120,7 +123,7 @@ export class Dictation {
     await Promise.all([this.#streamEnd, this.#file.discard()])
   }
 
-  /** What was said until now can still be stopped and turned into text. */
+  /** Called when the microphone is gone. The sound until then can still be turned into text by `stop`. */
   loseMicrophone(): void {
     if (this.#release) return
     void this.releaseCapture()
@@ -166,7 +169,10 @@ export class Dictation {
     return this.#release
   }
 
-  /** Nobody listens any more when the back end hangs up, so the microphone is closed too. */
+  /**
+   * Reports the end of the stream. If the back end has closed it while the user was speaking, the microphone
+   * is closed, too.
+   */
   async #tellEnd(result: StreamResult): Promise<StreamResult> {
     if (!this.#isEnding) {
       await this.releaseCapture()

@@ -47,7 +47,7 @@ interface Running {
 
 const PHONE_PREFIX = 'phone:'
 
-/** The sessions that the main process knows by their ids. */
+/** The running dictations, by the session ids that the main process uses for them. */
 export class Dictations {
   readonly #parts: DictationsParts
   readonly #running = new Map<string, Running>()
@@ -74,7 +74,10 @@ export class Dictations {
     }
   }
 
-  /** Answers at once; how the connection fares is told as events. */
+  /**
+   * Connects a dictation to a speech stream. Returns at once: the progress of the connection is reported by
+   * events.
+   */
   attach(id: string, request: AttachRequest): AttachReply {
     const { dictation } = this.#get(id)
     const warm = request.warmHandleId ? this.#parts.warm.claim(request.warmHandleId) : null
@@ -98,7 +101,10 @@ export class Dictations {
     }
   }
 
-  /** A session that is gone already is as good as cancelled; one that has ended by itself keeps its recording. */
+  /**
+   * Cancels a dictation and deletes its recording. One that has ended by itself keeps its recording, and an
+   * unknown id is no error.
+   */
   async cancel(id: string): Promise<void> {
     this.#forgetEnded()
     const running = this.#running.get(id)
@@ -110,7 +116,10 @@ export class Dictations {
     return this.#get(id).dictation.levels()
   }
 
-  /** Ends the recordings whose microphone went away, unless the sound server has moved them to another. */
+  /**
+   * Ends the running recordings when no microphone is left. While there is another one, the sound server
+   * moves them there.
+   */
   async followDevices(): Promise<void> {
     // A sound server that is too busy to answer may still record. When it is gone, every recorder ends by itself.
     const devices = await this.#parts.devices.list().catch(() => null)
@@ -120,7 +129,7 @@ export class Dictations {
     }
   }
 
-  /** Leaves every recording whole. */
+  /** Closes all microphones and finishes the recordings. */
   async close(): Promise<void> {
     await Promise.allSettled([...this.#running.values()].map(({ dictation }) => dictation.releaseCapture()))
   }
@@ -134,11 +143,11 @@ export class Dictations {
     const { devices, openMicrophone, phone, desktop, userDataFolder, emit } = this.#parts
     const id = randomUUID()
     const usesPhone = audioDeviceId.startsWith(PHONE_PREFIX)
-    // A recording that began on the phone is under way already.
+    // When the user has started the recording on the phone, it has an id already.
     let captureId = usesPhone ? phoneCaptureId : undefined
     const open = async (listener: MicrophoneListener) => {
       if (!usesPhone) return openMicrophone(await devices.find(audioDeviceId), listener)
-      // Asked in the same moment in which its answer is waited for: a phone may refuse at once.
+      // Asks the phone to record with no `await` before waiting for its answer: the phone may refuse at once.
       captureId ??= phone.record(audioDeviceId.slice(PHONE_PREFIX.length))
       return phone.openMicrophone(captureId, id, listener.sound)
     }

@@ -11,7 +11,7 @@ const CODES: Record<number, string> = {
   [closeCode.warmExpired]: 'warm_expired',
 }
 
-/** Why a stopped stream has brought no result, or null when it has. */
+/** The error for a stopped stream that has brought no result; `null` when it has brought one. */
 export function failureOfStream({ end, isTranscriptWhole, polished, polishError }: StreamResult) {
   const isAnswered = polished !== null || polishError !== null
   if (isAnswered || (isTranscriptWhole && end.code === closeCode.normal)) return null
@@ -24,6 +24,6 @@ export function failureOfStream({ end, isTranscriptWhole, polished, polishError 
 
 function codeOfEnd({ code, reason, error_code }: StreamEnd): string {
   if (error_code) return error_code
-  // Some reasons are codes themselves, others are sentences.
+  // Some reasons for closing a stream are error codes themselves, others are sentences.
   return /^[a-z]+(_[a-z]+)*$/.test(reason) ? reason : (CODES[code] ?? 'connection_lost')
 }

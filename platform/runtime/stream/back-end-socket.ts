@@ -12,7 +12,7 @@ const CLOSE_ABNORMAL = 1006
 export interface SocketListener<Frame> {
   opened?(): void
   frame(frame: Frame): void
-  /** Told once, unless this side closed the socket. */
+  /** Called once when the connection has ended or failed, unless this side closed it. */
   ended(end: StreamEnd, httpStatus: number | null): void
 }
 
@@ -43,7 +43,7 @@ export class BackEndSocket<Frame> {
     })
     this.#socket.on('unexpected-response', (_request, response) => void this.#refused(response))
     this.#socket.on('pong', () => clearTimeout(this.#loss))
-    // The close that follows says the same.
+    // An error needs no handling of its own: the `close` event that follows reports the end.
     this.#socket.on('error', () => {})
     this.#socket.on('close', (code, reason) =>
       this.#end(closeOfSocket(this.#connectedAt, code, String(reason))),
@@ -63,7 +63,9 @@ export class BackEndSocket<Frame> {
     else if (this.#socket.readyState === WebSocket.OPEN) this.#socket.send(message)
   }
 
-  /** A network that went away says nothing; a ping without an answer finds out and ends the socket. */
+  /**
+   * Sends a ping, and closes the socket when no answer comes in time. A lost network isn't noticed otherwise.
+   */
   checkAlive(patienceMs: number): void {
     clearTimeout(this.#loss)
     this.#loss = setTimeout(() => this.#socket.terminate(), patienceMs)
@@ -104,7 +106,10 @@ export class BackEndSocket<Frame> {
 
 const isOnThisComputer = (url: string) => url.startsWith('ws://127.0.0.1')
 
-/** The token and the user's voice are for the user's own back end. The callback is Node's way of getting a later answer. */
+/**
+ * Connects to the local back end only if it belongs to the same user: nobody else may get the token and the
+ * user's voice. Node takes a socket that comes later through the callback.
+ */
 const connectOnThisComputer = ((
   { port }: { port: number },
   connected: (error: Error | null, socket?: Socket) => void,
@@ -129,7 +134,9 @@ function closeOfSocket(connectedAt: number | null, code: number, reason: string)
   return code === CLOSE_ABNORMAL ? { code, reason: 'connection_lost' } : { code, reason }
 }
 
-/** Why the back end refused the connection, in the words that it uses for every refused request. */
+/**
+ * Reads why the back end refused the connection. The response has the same form as for any refused request.
+ */
 async function readRefusal(response: IncomingMessage): Promise<Partial<StreamEnd>> {
   try {
     let body = ''

@@ -7,7 +7,7 @@ export type ChannelConfig = Understood<'POST /channel/open'>
 
 interface ConnectionListener {
   opened(): void
-  /** Told once, unless the connection was retired. */
+  /** Called once when the connection has ended, unless it was retired. */
   ended(end: StreamEnd, httpStatus: number | null): void
 }
 
@@ -21,7 +21,7 @@ export class ChannelConnection {
   constructor({ wsUrl, sessionToken, pingIntervalSec }: ChannelConfig, listener: ConnectionListener) {
     this.#socket = new BackEndSocket(wsUrl, sessionToken, {
       opened: () => {
-        // A ping may wait behind much sound: its answer has time until the next one.
+        // A ping can wait in the queue behind much sound, so its answer has time until the next ping.
         const pause = pingIntervalSec * 1_000
         this.#pings = setInterval(() => this.checkAlive(pause), pause)
         listener.opened()
@@ -59,7 +59,7 @@ export class ChannelConnection {
     }
   }
 
-  /** Closes as soon as the dictations that it carries are over. */
+  /** Closes the connection as soon as the dictations on it have ended. */
   retire(): void {
     this.#isRetired = true
     this.#closeIfDone()

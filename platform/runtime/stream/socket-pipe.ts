@@ -5,7 +5,10 @@ import type { PipeListener, SpeechPipe, StreamEnd } from './speech-pipe'
 /** A socket that carries one dictation. */
 export class SocketPipe implements SpeechPipe {
   readonly #socket: BackEndSocket<DownFrame>
-  /** Nothing can arrive before whoever opened the socket has returned and listens. */
+  /**
+   * Set by `listen`, which must be called right after the pipe was created: before that no message can
+   * arrive.
+   */
   #listener!: PipeListener
 
   constructor(url: string, sessionToken: string) {

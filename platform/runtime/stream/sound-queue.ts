@@ -1,9 +1,12 @@
 import { BYTES_PER_SAMPLE, SAMPLE_RATE } from '../capture/wav'
 
-/** Longer than any start of a dictation may take; a recording that nobody attaches to must not grow for ever. */
+/**
+ * The queue keeps this much of the newest sound. No start of a dictation takes longer, and a recording that
+ * never gets a stream must not grow for ever.
+ */
 const KEPT_SECONDS = 60
 
-/** Sound that waits to be sent. */
+/** Recorded sound that waits to be sent to the back end. */
 export class SoundQueue {
   #chunks: Buffer[] = []
   #bytes = 0

@@ -53,7 +53,7 @@ function told(name: RuntimeEvent['event']): Promise<RuntimeEvent> {
   return waitUntil(name, () => events.find(({ event }) => event === name))
 }
 
-test('dictations share the socket and end by themselves', async () => {
+test('dictations share one socket and end independently of each other', async () => {
   const heard: unknown[] = []
   const pipes = [channel.openPipe()!, channel.openPipe()!]
   pipes.forEach((pipe, index) => {
@@ -78,7 +78,7 @@ test('dictations share the socket and end by themselves', async () => {
   ])
 })
 
-test('a dictation ends as if nothing had happened when the channel is closed and opened anew meanwhile', async () => {
+test('a running dictation goes on to its end when the channel is closed and opened again meanwhile', async () => {
   const [socket] = sockets
   const closed = once(socket!, 'close')
   const pipe = channel.openPipe()!
@@ -97,7 +97,7 @@ test('a dictation ends as if nothing had happened when the channel is closed and
   expect(channel.isAvailable).toBe(true)
 })
 
-test('a lost socket ends its dictations and comes back, with the newest token', async () => {
+test('the loss of the socket ends its dictations, and the channel connects again with the newest token', async () => {
   const ended = new Promise<StreamEnd>(resolve => {
     channel.openPipe()!.listen({ frame() {}, ended: resolve })
   })
@@ -113,7 +113,7 @@ test('a lost socket ends its dictations and comes back, with the newest token', 
   expect(tokens).toEqual(['Bearer first', 'Bearer second'])
 })
 
-test('a refused credential is told and not tried again', async () => {
+test('a refused token is reported and not tried again', async () => {
   sockets[0]!.close(4401, 'session_token_expired')
   expect(await told('channel-rejected')).toMatchObject({ code: 4401, reason: 'session_token_expired' })
   channel.reconnect()

@@ -7,7 +7,7 @@ const PATIENCE_MS = 5_000
 const FIRST_RECONNECT_MS = 1_000
 const LAST_RECONNECT_MS = 30_000
 
-/** One connection that stays open and carries every dictation. */
+/** The persistent connection to the back end, which carries all dictations. */
 export class SpeechChannel {
   readonly #emit: Emit
   #config: ChannelConfig | null = null
@@ -39,7 +39,10 @@ export class SpeechChannel {
     this.#connection?.send(frame)
   }
 
-  /** The network is back: don't wait for the next attempt, and don't trust the old connection. */
+  /**
+   * Called when the network is back. Connects at once instead of waiting for the next attempt, or checks
+   * whether the open connection still works.
+   */
   reconnect(): void {
     if (!this.#config) return
     if (this.isAvailable) {
@@ -50,7 +53,10 @@ export class SpeechChannel {
     }
   }
 
-  /** For new dictations. The screen may be locked in the middle of one: that goes on to its end. */
+  /**
+   * Closes the channel for new dictations. A running one goes on to its end: the screen may have been locked
+   * in the middle of it.
+   */
   close(): void {
     clearTimeout(this.#retry)
     this.#config = null
@@ -94,7 +100,10 @@ export class SpeechChannel {
   }
 }
 
-/** A credential that was refused isn't tried again: the close code that says so, else null. */
+/**
+ * The close code when the back end has refused the token, which isn't tried again then; `null` for any other
+ * end.
+ */
 function refusalCode(end: StreamEnd, httpStatus: number | null): number | null {
   if (httpStatus === 401) return closeCode.tokenRefused
   if (httpStatus === 403) return closeCode.forbidden

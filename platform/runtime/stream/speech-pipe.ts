@@ -1,24 +1,28 @@
 import type { ClosedFrame, DownFrame, UpFrame } from '../../speech/protocol'
 
-/** How a stream ended, in the words of its closing frame. */
+/** How a stream ended: the fields of its `closed` frame. */
 export type StreamEnd = Omit<ClosedFrame, 'type'>
 
 export type SpeechFrame = Exclude<DownFrame, ClosedFrame>
 
 export interface PipeListener {
   frame(frame: SpeechFrame): void
-  /** Told once; nothing comes after it. */
+  /** Called once when the stream has ended. No frame comes after it. */
   ended(end: StreamEnd): void
 }
 
-/** The way of one dictation to the back end and back, over a socket of its own or over the channel. */
+/**
+ * The connection of one dictation to the back end, over a socket of its own or over the persistent channel.
+ */
 export interface SpeechPipe {
-  /** When the socket opened, or null while it hasn't. What is sent before goes out then. */
+  /**
+   * When the socket opened, or `null` while it hasn't. Frames and sound sent earlier are queued until then.
+   */
   readonly connectedAt: number | null
-  /** Frames go to the newest listener alone. */
+  /** Sets the listener, which replaces the one before it. */
   listen(listener: PipeListener): void
   send(frame: UpFrame): void
   sendSound(pcm: Buffer): void
-  /** Ends the stream from this side; the listener hears nothing of it. */
+  /** Ends the stream from this side. The listener isn't called any more. */
   close(): void
 }

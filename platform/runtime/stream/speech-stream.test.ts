@@ -7,7 +7,7 @@ import { SoundQueue } from './sound-queue'
 import type { PipeListener, SpeechPipe } from './speech-pipe'
 import { SpeechStream } from './speech-stream'
 
-/** The back end's side, played by the test. */
+/** A connection on which the test plays the back end. */
 class PlayedPipe implements SpeechPipe {
   connectedAt = 1_000
   sent: (UpFrame | number)[] = []
@@ -64,7 +64,7 @@ beforeEach(() => {
 afterEach(() => vi.useRealTimers())
 
 describe('sound', () => {
-  test('that was there before the stream goes first, as soon as the back end has started', () => {
+  test('that was recorded before the stream opened goes first, as soon as the back end has started', () => {
     sound.push(Buffer.alloc(FRAME_BYTES * 2 + 100))
     open()
     speak(50)
@@ -77,7 +77,7 @@ describe('sound', () => {
     expect(pipe.sent.at(-1)).toBe(FRAME_BYTES)
   })
 
-  test('is sent to its end before the stop, also when that came before the connection', () => {
+  test('is sent completely before the stop frame, even when the user stops before the connection is ready', () => {
     sound.push(Buffer.alloc(FRAME_BYTES + 10))
     open(false)
     stream.stop(stop)
@@ -88,14 +88,14 @@ describe('sound', () => {
   })
 })
 
-test('sound that nobody asks for is forgotten after a minute', () => {
+test('the queue drops sound that is older than a minute when no stream takes it', () => {
   const second = SAMPLE_RATE * BYTES_PER_SAMPLE
   for (let count = 0; count < 61; count++) sound.push(Buffer.alloc(second, count))
   expect(sound.droppedSamples).toBe(SAMPLE_RATE)
   expect(sound.takeRest()).toHaveLength(60 * second)
 })
 
-test('visible text is what is committed and the newest partial after it', () => {
+test('the visible text is the committed text with the newest partial after it', () => {
   open()
   pipe.backEnd.frame({ type: 'partial', text: 'Hel' })
   pipe.backEnd.frame({ type: 'final', text: 'Hello. ' })
@@ -139,7 +139,7 @@ describe('after the stop', () => {
     expect(failureOfStream(await stream.result)?.code ?? null).toBe(code)
   })
 
-  test('a back end that falls silent is given up, one that still works is not', async () => {
+  test('the stream fails when the back end sends nothing for 30 seconds', async () => {
     open()
     stream.stop(stop)
     vi.advanceTimersByTime(29_000)

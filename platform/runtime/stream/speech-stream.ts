@@ -4,7 +4,10 @@ import { BYTES_PER_SAMPLE } from '../capture/wav'
 import type { SoundQueue } from './sound-queue'
 import type { SpeechFrame, SpeechPipe, StreamEnd } from './speech-pipe'
 
-/** The back end may think for long, but it says something in between. */
+/**
+ * After a stop, the stream fails when the back end sends nothing for this long. The text may take longer, but
+ * frames arrive in between.
+ */
 const SILENCE_AFTER_STOP_MS = 30_000
 
 export interface PolishError {
@@ -14,10 +17,10 @@ export interface PolishError {
   details?: Record<string, unknown>
 }
 
-/** What a stream has brought when it is over. */
+/** The outcome of a stream that has ended. */
 export interface StreamResult {
   end: StreamEnd
-  /** The back end said that all was recognised. */
+  /** Whether the back end has recognised all of the sound. */
   isTranscriptWhole: boolean
   segments: string[]
   polished: string | null
@@ -28,15 +31,15 @@ export interface SpeechStreamParts {
   sessionId: string
   pipe: SpeechPipe
   start: StartFrame
-  /** False when the back end doesn't tell that it is ready: it then is once it has started. */
+  /** False when the back end doesn't report that it is ready: it counts as ready once it has started. */
   serverReadyEvent: boolean
   sound: SoundQueue
   emit: Emit
 }
 
 /**
- * One dictation's talk with the back end: sends the sound that waits and all that follows, and tells as events
- * what comes back.
+ * The exchange of one dictation with the back end. Sends the queued sound and all that follows, and emits the
+ * back end's frames as events.
  */
 export class SpeechStream {
   /** Settles when the stream is over, however it ends. */
@@ -86,7 +89,7 @@ export class SpeechStream {
   /** Call it whenever sound was added to the queue. */
   sendSound(): void {
     if (!this.#isFlowing || this.#isStopSent) return
-    // The first piece goes at once, however short: the back end can begin to listen.
+    // The first piece is sent at once, however short, so that the back end can start to recognise.
     if (this.#sentSamples === 0) this.#sendPiece(this.#parts.sound.take(this.#frameBytes) ?? this.#rest())
     for (let piece = this.#next(); piece; piece = this.#next()) this.#sendPiece(piece)
     if (this.#stop) this.#sendStop(this.#stop)
@@ -107,7 +110,7 @@ export class SpeechStream {
     this.#end({ code: 1000, reason: '' })
   }
 
-  /** The back end needn't go on once all is recognised. */
+  /** Ends the stream as soon as the transcript is complete, without waiting for the polished text. */
   endWithTranscript(): void {
     this.#endsWithTranscript = true
     if (this.#isTranscriptWhole) this.cancel()

@@ -16,18 +16,20 @@ export interface WarmRequest {
 
 type WarmReply = Answered<'POST /warm/up'>
 
-/** Holds one stream open for the dictation that is still to come. */
+/** Keeps a speech stream open ahead of the next dictation, which can then start at once. */
 export class WarmStreams {
   readonly #turns = new Mutex()
   #lastHandle = 0
   #held: { handle: number; pipe: SpeechPipe } | null = null
 
-  /** Settles when the stream could take sound; the stream held or opened before gives way to it. */
+  /**
+   * Opens a stream. Resolves when it is ready for sound; it then replaces the stream that was held before.
+   */
   warmUp(request: WarmRequest): Promise<WarmReply> {
     return this.#turns.runExclusive(() => this.#open(request))
   }
 
-  /** Hands the stream over, or null when the back end or this program has given it up meanwhile. */
+  /** Hands the stream over to a dictation; `null` when it was closed or replaced meanwhile. */
   claim(handle: number): SpeechPipe | null {
     if (this.#held?.handle !== handle) return null
     const { pipe } = this.#held
@@ -71,7 +73,7 @@ export class WarmStreams {
     const handle = ++this.#lastHandle
     this.#held = { handle, pipe }
     pipe.listen({ frame() {}, ended: () => void this.claim(handle) })
-    // The start frame waits for the socket and goes out with its opening.
+    // The start frame was queued until the socket opened, so it was sent at that time.
     const connectedAt = pipe.connectedAt ?? Date.now()
     return {
       warmHandleId: handle,

@@ -3,24 +3,29 @@ import path from 'node:path'
 import { z } from 'zod'
 
 const agreedKeysSchema = z.object({
-  /** By the names that the desktop has for them. */
+  /** The hotkeys that the user has allowed, by the names under which the desktop knows them. */
   allowed: z.array(z.string()),
-  /** How often the user has taken all of them back. */
+  /** How often the user has withdrawn the permission for all hotkeys. */
   withdrawals: z.number(),
 })
 export type AgreedKeys = z.infer<typeof agreedKeysSchema>
 
 const agreedSchema = z.object({
-  /** Whether the user was ever asked. */
+  /** Whether the user was ever asked for a permission. */
   wereAsked: z.boolean().default(false),
-  /** Opens a keyboard without a question. */
+  /**
+   * Opens the desktop's virtual keyboard without asking the user again; empty when they haven't allowed it.
+   */
   keyboardToken: z.string().default(''),
-  /** By application ids. */
+  /** The permissions for hotkeys, by application id. */
   keys: z.record(z.string(), agreedKeysSchema).default({}),
 })
 type Agreed = z.infer<typeof agreedSchema>
 
-/** What the user has agreed to with the desktop, which can't be asked for that without asking them again. */
+/**
+ * Stores the permissions that the user has given in the desktop's dialogs. The desktop can't be asked for
+ * them without showing the dialog again.
+ */
 export class Agreements {
   readonly #file: string
   #agreed: Agreed
@@ -45,12 +50,13 @@ export class Agreements {
 
   change(change: Partial<Agreed>): void {
     this.#agreed = { ...this.#agreed, ...change }
-    // A few words, seldom: nothing has to wait for them, and no two writings can meet.
+    // Synchronous, so that no two changes can overlap. The file is small and seldom written.
     mkdirSync(path.dirname(this.#file), { recursive: true })
     const handle = openSync(`${this.#file}.new`, 'w', 0o600)
     writeFileSync(handle, JSON.stringify(this.#agreed))
     renameSync(`${this.#file}.new`, this.#file)
-    // A power failure would leave it empty. A dictation may have begun with this: no key waits for the disk.
+    // Flushed, because a power failure could leave the file empty. But asynchronously: a dictation may just
+    // be starting, and no key may wait for the disk.
     fsync(handle, () => closeSync(handle))
   }
 }

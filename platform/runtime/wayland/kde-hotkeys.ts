@@ -13,8 +13,9 @@ interface Taken {
 }
 
 /**
- * KWin also gives to the window in front what an X11 program has grabbed: a terminal would get each hotkey as a character. So
- * Plasma takes them, and X11 tells only of modifiers that are pressed alone.
+ * Hotkeys on Plasma with Wayland. KWin passes a key that an X11 program has grabbed on to the focused window,
+ * too: a terminal would get each hotkey as a character. So Plasma's own service takes the hotkeys, and X11
+ * reports only modifiers that are pressed alone.
  */
 export class KdeHotkeys extends Hotkeys {
   readonly areAllowed = true
@@ -35,7 +36,7 @@ export class KdeHotkeys extends Hotkeys {
     this.#shortcuts.catch(error => log('Plasma takes no keys', error))
   }
 
-  /** There is nothing to ask. */
+  /** Plasma gives hotkeys without asking the user. */
   ask = async () => true
 
   async announce(hotkeys: AnnouncedHotkey[]): Promise<void> {
@@ -93,7 +94,7 @@ export class KdeHotkeys extends Hotkeys {
   }
 
   #press(id: string): void {
-    // A key held down may repeat itself.
+    // Ignores the repeated presses of a key that is held down.
     if (!this.#taken.has(id) || this.#heldSince.has(id)) return
     this.#heldSince.set(id, performance.now())
     this.#events.hotkeyPressed(id)

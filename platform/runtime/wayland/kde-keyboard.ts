@@ -10,15 +10,15 @@ import type { TestExtension, Types, Typist } from '../x11/typist'
 const SETTINGS = path.join(process.env.XDG_CONFIG_HOME || path.join(homedir(), '.config'), 'kwinrc')
 const SHIFT_CODE = 50
 
-/** The program that puts the question; the system keeps no longer names. */
+/** Name of the process that shows Plasma's question. The system cuts process names to 15 characters. */
 const ASKING_PROGRAM = 'kwin_eis_prompter'.slice(0, 15)
 const QUESTION_COMES_IN_MS = 3000
 const LOOK_EVERY_MS = 100
 const KEY_COMES_IN_MS = 500
 
 /**
- * Plasma asks its user before an X11 program presses keys for other applications, and knows it by the name of its process. Only
- * `ask` brings up the question.
+ * Presses keys on Plasma with Wayland. Plasma asks the user before an X11 program may press keys in other
+ * applications, and remembers the answer by the name of the process. Only `ask` brings up the question.
  */
 export class KdeKeyboard {
   #isAllowedForNow = false
@@ -27,9 +27,12 @@ export class KdeKeyboard {
     return this.#mayPress
   }
 
-  /** Answers whether the user has agreed, for good or for this session. */
+  /**
+   * Brings up Plasma's question by pressing a key. Resolves to whether the user has agreed, for good or for
+   * this session.
+   */
   async ask(): Promise<boolean> {
-    // Whoever was refused once is not heard again: this takes a connection of its own.
+    // Plasma ignores a connection that was refused once, so each question takes a new one.
     const connection = await X11Connection.open()
     const input = await connection.extension<InputExtension>('xinput')
     const { KeyPress, KeyRelease, FakeInput } = await connection.extension<TestExtension>('xtest')
@@ -39,7 +42,7 @@ export class KdeKeyboard {
         if (name === 'XIRawKeyPress' && detail === SHIFT_CODE) resolve(true)
       })
     })
-    // The desktop keeps it until the answer is yes.
+    // Plasma holds these key events back until the user agrees. So receiving them means that the user did.
     for (const type of [KeyPress, KeyRelease]) FakeInput(type, SHIFT_CODE, 0, 0, 0, 0)
     this.#isAllowedForNow = await Promise.race([isHeard, wasRefused()])
     connection.close()
@@ -50,7 +53,7 @@ export class KdeKeyboard {
     return {
       has: hotkey => typist.has(hotkey),
       overlook: hotkey => typist.overlook(hotkey),
-      // Nobody sees parts of the hotkeys that Plasma takes.
+      // Not needed: applications see no part of the hotkeys that Plasma takes.
       pressIdleKey() {},
       press: (hotkey, window) => {
         if (this.#mayPress) typist.press(hotkey, window)
@@ -61,7 +64,7 @@ export class KdeKeyboard {
     }
   }
 
-  /** It is always there. */
+  /** Nothing to open or close: this keyboard is always available. */
   async take(): Promise<void> {}
   async end(): Promise<void> {}
 
@@ -81,7 +84,10 @@ function isAllowedForGood(): boolean {
   }
 }
 
-/** Settles some time after the question has gone, or should have come. */
+/**
+ * Resolves a moment after the question was closed, or when none has appeared in time. Had the user agreed,
+ * the key would have arrived by then.
+ */
 async function wasRefused(): Promise<false> {
   const deadline = performance.now() + QUESTION_COMES_IN_MS
   while (!(await isQuestionOpen()) && performance.now() < deadline) await delay(LOOK_EVERY_MS)

@@ -15,14 +15,14 @@ afterAll(async () => {
   await desktop.stop()
 })
 
-/** It has the name of GNOME's own. */
+/** A program that has the name of GNOME's own program for questions about hotkeys. */
 const PROGRAM = `
   const { sessionBus } = await import('@jellybrick/dbus-next')
   await sessionBus().requestName('org.gnome.Settings.GlobalShortcutsProvider')
   console.log('It is there')
 `
 
-test('the program that has asked for us is ended, but not while it asks for somebody else', async () => {
+test('the program that has asked about the hotkeys is ended, but not while it shows a question', async () => {
   const program = spawn(process.execPath, ['--input-type=module', '--eval', PROGRAM])
   await once(program.stdout, 'data')
   let isAsking = true

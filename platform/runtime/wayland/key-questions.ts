@@ -5,30 +5,37 @@ const ASKING_PROGRAM = 'org.gnome.Settings.GlobalShortcutsProvider'
 const ANSWERS_ARE_STORED_MS = 300
 
 /**
- * GNOME's program for questions about keys. It stays for a minute after each, and as long as it runs it asks again for what was
- * just allowed: the first dictation would have neither Escape nor arrows.
+ * Ends GNOME's program that asks the user about hotkeys. It stays for a minute after each question, and as
+ * long as it runs it asks again for hotkeys that were just allowed: the first dictation would have neither
+ * Escape nor arrow keys.
  */
 export class KeyQuestions {
   readonly #showsWindow: (pid: number) => Promise<boolean>
   #bus: Promise<MessageBus | null> | null = null
-  /** The connection of the one that has asked for us. */
+  /**
+   * The bus connection of the program that has last asked about this application's hotkeys; empty when none
+   * has.
+   */
   #program = ''
 
-  /** `showsWindow`: whether a program shows one at the moment. */
+  /** `showsWindow` tells whether a process has a window open at the moment. */
   constructor(showsWindow: (pid: number) => Promise<boolean>) {
     this.#showsWindow = showsWindow
   }
 
-  /** One was put, whatever the answer. */
+  /** Called after the desktop has asked about this application's hotkeys, whatever the answer. */
   async remember(): Promise<void> {
     this.#program = await this.#current()
   }
 
-  /** Whether keys come without a question. Until then the program is ended, unless it is asking for somebody else. */
+  /**
+   * Whether allowed hotkeys can be taken without another question. If not yet, this ends the program that
+   * asks, unless it is showing a question of another application.
+   */
   async areOver(): Promise<boolean> {
     if (!this.#program || (await this.#current()) !== this.#program) return true
     await delay(ANSWERS_ARE_STORED_MS)
-    // It may have ended by itself.
+    // The program may have exited by itself.
     await this.#endProgram().catch(() => {})
     return false
   }
@@ -42,7 +49,7 @@ export class KeyQuestions {
     return this.#ask('GetNameOwner', ASKING_PROGRAM).then(String, () => '')
   }
 
-  /** It starts anew for whoever calls it next. */
+  /** Ends the program unless it has a window open. The desktop starts it again for the next question. */
   async #endProgram(): Promise<void> {
     const pid = (await this.#ask('GetConnectionUnixProcessID', this.#program)) as number
     if (!(await this.#showsWindow(pid))) process.kill(pid)

@@ -11,20 +11,23 @@ const MODIFIER = /^(Shift|Control|Alt|Super)_[LR]$/
 
 export interface PortalKey {
   id: string
-  /** As the desktop writes it. */
+  /** The key combination, as the desktop writes it. */
   trigger: string
-  /** What it does, for the user to read. */
+  /** What the hotkey does, for the user to read in the desktop's question. */
   purpose: string
 }
 
-/** As the desktop tells of one. Without a description it has no key any more. */
+/** A hotkey as the desktop reports it. One without a description has no key any more. */
 type Shortcut = [name: string, { trigger_description?: unknown }]
 
 export interface KeyEvents {
   pressed(id: string): void
-  /** After so many milliseconds; less than 0 when the desktop can't tell any more. */
+  /**
+   * `durationMs` is how long the hotkey was held; negative when the desktop can't report the release any
+   * more.
+   */
   released(id: string, durationMs: number): void
-  /** The user has agreed to something, or taken it back. */
+  /** Called when the user has withdrawn the permission for the hotkeys. */
   agreementChanged(): void
 }
 
@@ -35,8 +38,8 @@ export interface KeySetParts {
 }
 
 /**
- * Keys that the desktop gives to one application id, all together. While the set is open, no other program gets them. Only
- * `ask` has the desktop ask its user about them.
+ * The hotkeys of one application id, which a Wayland desktop gives and takes back together. While the set is
+ * open, no other program gets these keys. Only `ask` has the desktop ask the user about them.
  */
 export class KeySet {
   readonly #application: string
@@ -48,7 +51,7 @@ export class KeySet {
   #isWanted = false
   #portal: Portal | null = null
   #session = ''
-  /** Since when each is held. */
+  /** Times at which the held hotkeys were pressed, by id. */
   readonly #held = new Map<string, number>()
   #retry: NodeJS.Timeout | undefined
 
@@ -59,17 +62,20 @@ export class KeySet {
     this.#events = events
   }
 
-  /** Whether the user has agreed to all of them. */
+  /** Whether the user has allowed all hotkeys of this set. */
   get isAllowed(): boolean {
     return this.#allowed.length === this.#keys.length
   }
 
-  /** Whether the user has agreed to any keys, if only to others. */
+  /** Whether the user has allowed any hotkeys for this application id, even if the set has other ones now. */
   get hasAgreement(): boolean {
     return this.#agreed.allowed.length > 0
   }
 
-  /** Other keys from now on, of those that the user has agreed to. */
+  /**
+   * Replaces the hotkeys of this set. The old ones are released; the next `open` takes those of the new ones
+   * that the user has allowed.
+   */
   async change(keys: PortalKey[]): Promise<void> {
     await this.#turns.runExclusive(async () => {
       if (JSON.stringify(keys) === JSON.stringify(this.#keys)) return
@@ -78,7 +84,7 @@ export class KeySet {
     })
   }
 
-  /** Settles when they are heard, or can't be for now. */
+  /** Takes the hotkeys that the user has allowed. Resolves when they work, or when they can't for now. */
   open(): Promise<void> {
     this.#isWanted = true
     return this.#follow()
@@ -89,7 +95,7 @@ export class KeySet {
     return this.#follow()
   }
 
-  /** Has the desktop ask about those that are new. Answers whether the user has agreed to all. */
+  /** Has the desktop ask the user about new hotkeys. Resolves to whether all are allowed. */
   async ask(): Promise<boolean> {
     await this.#turns.runExclusive(async () => {
       if (this.isAllowed) return
@@ -117,14 +123,15 @@ export class KeySet {
   }
 
   /**
-   * GNOME keeps to the first key that it was asked for under a name, so the key is part of it. When the user has taken the
-   * keys back there, they would stay without effect under their old names.
+   * The name under which the desktop stores a hotkey. GNOME keeps the first key that was requested under a
+   * name, so the name contains the key. It also contains the number of withdrawals: hotkeys that the user has
+   * withdrawn in GNOME's settings would have no effect under their old names.
    */
   #nameOf({ id, trigger }: PortalKey): string {
     return [id, trigger, this.#agreed.withdrawals].join(':')
   }
 
-  /** Brings the keys to where they are wanted, as far as that takes no question. */
+  /** Takes or releases the hotkeys, as `open` or `close` has asked for, if that brings up no question. */
   async #follow(): Promise<void> {
     clearTimeout(this.#retry)
     await this.#turns.runExclusive(async () => {
@@ -156,16 +163,19 @@ export class KeySet {
     }
   }
 
-  /** The desktop, too, remembers only those that it was asked for last. */
+  /**
+   * Stores which hotkeys are allowed. Earlier ones are dropped, because the desktop also remembers only its
+   * last request.
+   */
   #agreeTo(keys: PortalKey[]): void {
     const { allowed: before, withdrawals } = this.#agreed
     const allowed = keys.map(key => this.#nameOf(key))
     if (allowed.join() !== before.join()) this.#agree({ allowed, withdrawals })
   }
 
-  /** The user has taken them all back, in the desktop's own settings. */
+  /** Called when the user has withdrawn all hotkeys in the desktop's settings. */
   async #forget(): Promise<void> {
-    // The desktop may say so twice.
+    // The desktop may report the same withdrawal twice.
     if (!this.#session) return
     this.#agree({ allowed: [], withdrawals: this.#agreed.withdrawals + 1 })
     await this.#release()
@@ -208,11 +218,12 @@ export class KeySet {
   }
 
   #press(id: string, time: number): void {
-    // A key held down repeats itself.
+    // Ignores the repeated presses of a key that is held down.
     if (this.#held.has(id)) return
     this.#held.set(id, time)
     this.#events.pressed(id)
-    // GNOME never tells of the end of these, nor whether they were part of something else.
+    // GNOME never reports the release of a modifier that was pressed alone, nor whether it was part of a
+    // combination. So it counts as released at once.
     if (this.#keys.some(key => key.id === id && MODIFIER.test(key.trigger))) this.#lift(id, time)
   }
 

@@ -4,13 +4,16 @@ import type { Selection } from '../../x11/clipboard'
 import type { X11Connection } from '../../x11/connection'
 import { HelperWindow } from '../../x11/helper-window'
 
-/** Whoever is busy for longer has to do without. */
+/** An application that is busy for longer is no longer waited for. */
 const PATIENCE_MS = 2000
 
 const ANY_TYPE = 0
 const MOST_PROTOCOLS = 64
 
-/** Finds out what an application has noticed, and wakes it: each reads its events when it has time. */
+/**
+ * Tells when an application has processed its X11 events, and wakes it to do so. Each application reads its
+ * events only when it has time.
+ */
 export class Attention {
   readonly #connection: X11Connection
   readonly #window: number
@@ -22,7 +25,10 @@ export class Attention {
     this.#window = window
   }
 
-  /** Settles when the application has dealt with all that its window was told before; false when it doesn't say so. */
+  /**
+   * Resolves to true when the application has processed all earlier events of its window; to false when it
+   * doesn't confirm that.
+   */
   async caughtUp(): Promise<boolean> {
     const { client, root } = this.#connection
     const window = this.#window
@@ -36,7 +42,8 @@ export class Attention {
     const answered = this.#next(({ name, wid, data }) => {
       return name === 'ClientMessage' && wid === root && (data as number[])[1] === number
     })
-    // Answers go to the root window, for window managers: it is listened to no longer than that.
+    // Applications send the answer to the root window, where window managers expect it. So the events of the
+    // root window are received until then.
     client.ChangeWindowAttributes(root, {
       eventMask: PropertyChange! | StructureNotify! | SubstructureNotify!,
     })
@@ -46,7 +53,10 @@ export class Attention {
     return isAnswered
   }
 
-  /** Settles when the program that had the selection knows that it has lost it: then it refuses to give it. */
+  /**
+   * Resolves when the program that had the selection knows that it has lost it. It is asked for the
+   * selection, which it refuses once it knows.
+   */
   async knowsLoss(owner: number, selection: Selection): Promise<void> {
     const window = new HelperWindow(this.#connection)
     const refused = window.next(({ name }) => name === 'SelectionNotify', PATIENCE_MS)
@@ -65,7 +75,10 @@ export class Attention {
     window.close()
   }
 
-  /** Some programs look for what has come only when something else comes. */
+  /**
+   * Sends an event that means nothing. Some programs process what has arrived only when something else
+   * arrives.
+   */
   async wake(window: number): Promise<void> {
     const nothing = await this.#connection.atom('_NUVRA_WAKE')
     this.#connection.client.SendClientMessage(window, window, nothing, 32, [], 0)
@@ -78,7 +91,7 @@ export class Attention {
     return Array.from({ length: data.length >> 2 }, (_, index) => data.readUInt32LE(index * 4))
   }
 
-  /** False when it doesn't come in time. */
+  /** Waits for an event that matches; false when none comes in time. */
   async #next(matches: (event: XEvent) => boolean): Promise<boolean> {
     let stopListening = () => {}
     const matched = new Promise<true>(resolve => {

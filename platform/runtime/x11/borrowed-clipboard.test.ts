@@ -26,7 +26,7 @@ const copy = (text: string) => user.write(toClipboardContents({ text }))
 const copied = async () => Buffer.from((await user.read('UTF8_STRING')) ?? []).toString()
 const lend = (text: string) => borrowed.lend({ text }, () => {})
 
-test('a text that follows another one makes room for what was there before both', async () => {
+test('after two dictated texts the clipboard holds what it held before both', async () => {
   await copy('mine')
   const first = await lend('first')
   const second = await lend('second')
@@ -37,7 +37,7 @@ test('a text that follows another one makes room for what was there before both'
 })
 
 test.each([0, 1, 2, 3])(
-  'what the user copies at the moment of the return stays, %i ms after it',
+  'text that the user copies %i ms after the clipboard is given back stays there',
   async lateness => {
     for (let round = 0; round < 20; round++) {
       await copy('old')
@@ -49,7 +49,7 @@ test.each([0, 1, 2, 3])(
   },
 )
 
-test('what the user copies at the moment of the loan comes back', async () => {
+test('text that the user copies just when the clipboard is borrowed is restored', async () => {
   for (let round = 0; round < 20; round++) {
     await copy('old')
     const [loan] = await Promise.all([lend('dictated'), copy('new')])
@@ -62,7 +62,7 @@ test.each([
   ['the lent text', 'dictated', true, 'mine'],
   ['the same words, copied by the user', 'dictated', false, 'dictated'],
   ['a password', 'password', true, 'dictated'],
-])('where only the desktop knows of copies, %s is told from others', async (_, text, isSecret, left) => {
+])('where only the desktop knows what is copied, %s is recognised', async (_, text, isSecret, left) => {
   let desktopHas = toClipboardContents({ text: 'mine' })
   const clipboard = await BorrowedClipboard.open(connections[0]!, 'CLIPBOARD', async () => desktopHas)
   const loan = await clipboard.lend({ text: 'dictated' }, () => {})

@@ -5,26 +5,32 @@ import type { TakenListener } from '../../x11/selection-owner'
 import { log } from '../diagnostics'
 import { onSelectionChanged } from './selection-changes'
 
-/** Asks the programs that keep a history of the clipboard to leave this out. */
+/** A clipboard format that asks clipboard managers to leave the text out of their history. */
 const NOT_FOR_HISTORIES = 'x-kde-passwordManagerHint'
 
 export interface Loan {
   selection: Selection
-  /** The window of the program that had the clipboard; 0 when nobody had. */
+  /** The window of the program that had the clipboard before; 0 when none had. */
   ownerBefore: number
-  /** Settles when every program that has asked what there is until now knows. */
+  /** Resolves when all programs that have requested something from the clipboard have their answer. */
   answered(): Promise<void>
-  /** Brings back what was there, unless the user has copied something since or another text has followed. */
+  /**
+   * Restores what the clipboard held before, unless the user has copied something since or another text has
+   * followed.
+   */
   giveBack(): Promise<void>
 }
 
-/** A clipboard over which contents pass on their way into applications. Afterwards it holds what it held before. */
+/** Lends the clipboard for pasting into applications. Afterwards it holds what it held before. */
 export class BorrowedClipboard {
   readonly #selection: Selection
   readonly #clipboard: X11Clipboard
-  /** Where the display doesn't always know what is copied, and tells of no change. */
+  /**
+   * Reads the clipboard on desktops where the X server doesn't always know what is copied and reports no
+   * changes; undefined elsewhere.
+   */
   readonly #readCopied: (() => Promise<ClipboardContents | null>) | undefined
-  /** What the user has copied; null until somebody wants to know, and again when they copy something else. */
+  /** What the user has copied; `null` until it is needed, and again when the user copies something else. */
   #copied: Promise<ClipboardContents> | null = null
   #loan: Loan | null = null
 
@@ -50,7 +56,10 @@ export class BorrowedClipboard {
     return clipboard
   }
 
-  /** Fetching a large content from another program takes a while: better before a text waits for it. */
+  /**
+   * Reads what the user has copied and caches it. Called before there is a text to insert, because a large
+   * content takes a while to read.
+   */
   remember(): Promise<ClipboardContents> {
     if (!this.#copied || (this.#readCopied && !this.#loan)) {
       this.#copied = this.#read()
@@ -59,7 +68,10 @@ export class BorrowedClipboard {
     return this.#copied
   }
 
-  /** Lays something down for a while; `onTaken` tells the window of each program that fetches it. */
+  /**
+   * Puts content on the clipboard until it is given back. `onTaken` is called when a program fetches it, with
+   * the program's window.
+   */
   async lend(content: CopiedContent, onTaken: TakenListener): Promise<Loan> {
     const contents = toClipboardContents(content).set(NOT_FOR_HISTORIES, Buffer.from('secret'))
     while (true) {
@@ -75,7 +87,7 @@ export class BorrowedClipboard {
           await this.#end(loan)
         },
       }
-      // What the user copies at this very moment is what has to come back.
+      // If the user copies something at this very moment, that has to be restored later: start again.
       const isWanted = () => {
         if (this.#copied !== copied) return false
         this.#loan = loan
@@ -85,13 +97,16 @@ export class BorrowedClipboard {
     }
   }
 
-  /** Lays a text down to stay. */
+  /** Puts a text on the clipboard for good. */
   async give(text: string): Promise<void> {
     this.#forget()
     await this.#clipboard.write(toClipboardContents({ text }))
   }
 
-  /** The contents must outlive this process; false when nothing on this desktop keeps them. */
+  /**
+   * Restores the clipboard and has the desktop keep its contents, which end with this process otherwise.
+   * False when nothing on this desktop keeps them.
+   */
   async close(): Promise<boolean> {
     await this.#loan?.giveBack()
     return this.#clipboard.handOver()
@@ -118,7 +133,10 @@ export class BorrowedClipboard {
   }
 }
 
-/** The words alone don't tell: the user may have copied the same. Nor does a password manager's hint. */
+/**
+ * Whether the clipboard still holds the content that was lent. The same words aren't enough, since the user
+ * may have copied them, too. Nor is the format for clipboard managers, which password managers also use.
+ */
 function isLent(copied: ClipboardContents, lent: ClipboardContents): boolean {
   return (
     copied.has(NOT_FOR_HISTORIES) &&

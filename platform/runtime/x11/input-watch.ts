@@ -10,10 +10,13 @@ export interface InputExtension {
   XISelectEvents(window: number, selection: { deviceId: number; mask: string[] }): void
 }
 
-/** Nobody holds a modifier for so long: its release was lost together with the keyboard that sent it. */
+/**
+ * A key that has been held for longer counts as released: its release was lost together with the keyboard
+ * that sent it.
+ */
 const LONGEST_HOLD_MS = 60_000
 
-/** Turning the wheel presses these. */
+/** Mouse buttons that X11 reports when the wheel is turned. */
 const WHEEL_BUTTONS = [4, 5, 6, 7]
 
 /** A key going down, with the modifiers that were held before it. Times are the display server's. */
@@ -29,14 +32,14 @@ export interface InputListener {
 }
 
 /**
- * Sees every key and mouse button, whichever application has the focus, and takes none away. A key held down
- * counts once.
+ * Reports every key and mouse button, whichever application has the focus, and keeps none from it. A key held
+ * down counts once.
  */
 export class InputWatch {
   readonly #connection: X11Connection
   readonly #listener: InputListener
   readonly #held = new Map<number, number>()
-  /** What we type ourselves, as it will come back. */
+  /** Keys sent by this program that the X server will report back. */
   readonly #own: string[] = []
   readonly #keyboard: LiveKeyboard
 
@@ -47,7 +50,10 @@ export class InputWatch {
     connection.onEvent(event => this.#receive(event))
   }
 
-  /** Opens a connection of its own: the server hides the release of a key from the one that has grabbed it. */
+  /**
+   * Opens a connection of its own: the server hides the release of a key from the connection that has grabbed
+   * it.
+   */
   static async open(listener: InputListener): Promise<InputWatch> {
     const connection = await X11Connection.open()
     const input = await connection.extension<InputExtension>('xinput')
@@ -57,7 +63,7 @@ export class InputWatch {
     return watch
   }
 
-  /** Settles when nothing can be seen any more. */
+  /** Resolves when the connection has ended and nothing is reported any more. */
   get closed(): Promise<void> {
     return this.#connection.closed
   }
@@ -66,7 +72,10 @@ export class InputWatch {
     return this.#keyboard.now
   }
 
-  /** Waits until the user's hands are off the keyboard; false when they hold a key for longer than that. */
+  /**
+   * Waits until the user has released all keys; false when that takes longer than `patience`, in
+   * milliseconds.
+   */
   async keysAreUp(patience: number): Promise<boolean> {
     const deadline = performance.now() + patience
     while (await this.#isAnyKeyDown()) {
@@ -76,7 +85,7 @@ export class InputWatch {
     return true
   }
 
-  /** A key that is about to be typed by this program: it is no hotkey. */
+  /** Ignores the next event of a key, because this program is about to send it. */
   overlook(code: number, isDown: boolean): void {
     this.#own.push(`${code} ${isDown}`)
   }
@@ -109,7 +118,10 @@ export class InputWatch {
     this.#listener.keyReleased(code, time)
   }
 
-  /** Some machines have a key that is always down: what nobody has pressed counts only as a modifier. */
+  /**
+   * Whether the user holds a key. Some machines have a key that is always down, so a key whose press wasn't
+   * seen counts only if it is a modifier.
+   */
   async #isAnyKeyDown(): Promise<boolean> {
     const { client } = this.#connection
     const keys = await this.#connection.ask<Buffer>(reply => client.QueryKeymap(reply))

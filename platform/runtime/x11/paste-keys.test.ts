@@ -12,6 +12,6 @@ test.each([
   ['com.raggesilver.BlackBox', true],
   ['app.drey.Warp', false],
   ['Mattermost', false],
-])('the window of %s is that of a terminal: %s', (name, isTerminal) => {
+])('a window with the name %s belongs to a terminal: %s', (name, isTerminal) => {
   expect(pasteKeysOf([name])?.isTerminal ?? false).toBe(isTerminal)
 })

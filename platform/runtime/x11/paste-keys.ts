@@ -1,31 +1,38 @@
 import { type ParsedHotkey, parseHotkey } from '#shared/hotkeys/grammar'
 import type { Selection } from '../../x11/clipboard'
 
-/** How an application is told to paste. */
+/** The keys that make an application paste, and how it behaves then. */
 export interface PasteKeys {
-  /** Where it may take the text from. */
+  /** The selections from which the application may take the text. */
   selections: readonly Selection[]
   keys: ParsedHotkey
-  /** For keyboards of other scripts, which may have no V. */
+  /** Used when the keyboard has no V, as with some other scripts. */
   keysWithoutLetters?: ParsedHotkey
-  /** Opens what is chosen, since a text would take its place; pressed again, the arrows leave it as after typing. */
+  /**
+   * Pressed before and after the paste. The first press opens the chosen cell of a spreadsheet, whose content
+   * the text would replace otherwise. After the second one the arrow keys leave the cell, as after typing.
+   */
   keysAround?: ParsedHotkey
-  /** Takes away what is selected: a text would stand beside it. */
+  /** Deletes the selected text first, in an application that would insert the new text beside it. */
   keysToReplace?: ParsedHotkey
   /**
-   * Looks only once a second whether something new is copied, and ignores the keys as long as it believes that there is no text.
-   * LibreOffice does so on desktops for which it has no part of its own.
+   * The application checks only once a second whether something new is copied, and ignores the paste keys as
+   * long as it believes that there is no text. LibreOffice does so on desktops for which it has no
+   * integration.
    */
   looksLate?: boolean
-  /** Where there is no text it pastes the last one again. */
+  /** When the clipboard has no text, the application pastes the last one again. */
   repeatsText?: boolean
-  /** A line break would run what stands before it, and what is selected there can't be replaced. */
+  /**
+   * Whether the application is a terminal. There a line break would run the command before it, and selected
+   * text can't be replaced.
+   */
   isTerminal?: boolean
 }
 
 const SHIFT_INSERT: ParsedHotkey = { kind: 'combo', modifiers: ['Shift'], key: 'Insert' }
 
-/** The name of one that tells nothing about itself. */
+/** The name of an application that reports nothing about itself. */
 export const UNKNOWN_APPLICATION = 'unknown'
 
 const USUAL: PasteKeys = {
@@ -35,8 +42,9 @@ const USUAL: PasteKeys = {
 }
 
 /**
- * Terminals keep Ctrl+V for the programs in them, and some know Ctrl+Shift+V only in layouts with a V. Shift+Insert pastes in every
- * terminal, and in other applications too: most take what was copied, and terminals what was selected last.
+ * Terminals pass Ctrl+V on to the programs in them, and some know Ctrl+Shift+V only in layouts with a V.
+ * Shift+Insert pastes in every terminal, and in other applications, too. Most applications then paste what
+ * was copied, and terminals what was selected last.
  */
 const TERMINAL: PasteKeys = {
   selections: ['CLIPBOARD', 'PRIMARY'],
@@ -44,13 +52,16 @@ const TERMINAL: PasteKeys = {
   isTerminal: true,
 }
 
-/** Applications with keys of their own, by the names of their windows; the first that fits counts. */
+/**
+ * Applications with paste keys of their own, by the names of their windows. The first match counts; `null`
+ * means that no key is known to paste.
+ */
 const OWN_KEYS: readonly (readonly [RegExp, PasteKeys | null])[] = [
   [
     /term(inal|inator|inology|ite|ius|it)?\b|^u?rxvt$|^st-256color$|konsole|kitty|alacritty|ghostty|guake|yakuake|tilix|tilda|tabby|\bhyper\b|sakura|ptyxis|kgx|org\.gnome\.console|zutty|\.blackbox$|^dev\.warp\.warp$/i,
     TERMINAL,
   ],
-  // It may be one.
+  // An unknown application may be a terminal.
   [new RegExp(`^${UNKNOWN_APPLICATION}$`), TERMINAL],
   [
     /^emacs$/i,
@@ -61,14 +72,14 @@ const OWN_KEYS: readonly (readonly [RegExp, PasteKeys | null])[] = [
       repeatsText: true,
     },
   ],
-  // Lines would also become rows, after a question.
+  // Pasted into a closed cell, lines would become rows, after a question to the user.
   [/^libreoffice-calc$/i, { ...USUAL, keysAround: { kind: 'combo', modifiers: [], key: 'F2' } }],
   [/^libreoffice-/i, { ...USUAL, looksLate: true }],
-  // What a key does there depends on the editor's mode.
+  // What a key does in these editors depends on their mode, so nothing is pasted there.
   [/^(gvim|nvim-qt|neovide|xedit)$/i, null],
 ]
 
-/** Null when no key is known that pastes there. */
+/** The paste keys of the application that has these names; `null` when no key is known that pastes there. */
 export function pasteKeysOf(names: readonly string[]): PasteKeys | null {
   const own = OWN_KEYS.find(([name]) => names.some(each => name.test(each)))
   return own ? own[1] : USUAL

@@ -4,7 +4,8 @@ import { PasteRequests } from './paste-requests'
 const TEXT = 'text/plain;charset=utf-8'
 const NAMES: Record<string, string> = { '?': 'TARGETS', T: 'UTF8_STRING', P: TEXT, H: 'text/html' }
 
-// As the programs ask: "?" for what there is, "T" and "P" for the text and "H" for a formatted one.
+// Clipboard requests in the order in which the programs send them: "?" for the list of formats, "T" and "P"
+// for plain text, "H" for formatted text.
 test.each([
   ['an editor', '?T', true],
   ['an editor of GNOME', '?P??', true],
@@ -14,7 +15,7 @@ test.each([
   ['a page in Chromium where no field has the focus', '??T???', false],
   ['a field of a page in Chromium', '?T??????????T????', true],
   ['whoever looks for a formatted text only', '?H', false],
-])('%s that asks "%s" has pasted: %s', (_, requests, hasPasted) => {
+])('%s that sends the requests "%s" has pasted: %s', (_, requests, hasPasted) => {
   const asked = new PasteRequests(['UTF8_STRING', TEXT])
   for (const request of requests) asked.add(NAMES[request]!)
   expect(asked.hasPasted).toBe(hasPasted)

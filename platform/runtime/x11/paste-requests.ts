@@ -1,15 +1,16 @@
 /**
- * Chromium asks what there is, fetches the text and asks again as soon as the key comes. That is only a look: the page
- * fetches the text once more when it has time, or never, where none of its fields has the focus. The browser's own
- * fields fetch it once, like everybody else, but ask more often before. Editors of GNOME ask again as well, to show
- * whether one can paste, but fetch another format.
+ * As soon as the paste key arrives, Chromium requests the list of formats, fetches the text and requests the
+ * list again. That is only a check: the page fetches the text once more when it has time, or never when none
+ * of its fields has the focus. The browser's own fields fetch the text once, like other programs, but request
+ * the list more often before. Editors of GNOME request the list again, too, to show whether one can paste,
+ * but fetch the text in another format.
  */
 const ASKED_BY_A_LOOK = 2
 const FETCHED_BY_A_LOOK = 'UTF8_STRING'
 
-/** What an application has asked of the clipboard since it was told to paste, and what that means. */
+/** Tells from an application's clipboard requests since the paste key whether it has pasted the text. */
 export class PasteRequests {
-  /** Which formats it must fetch to have what is meant for it. */
+  /** The application has to fetch one of these formats to get the pasted content. */
   readonly #formats: readonly string[]
   #fetched = 0
   #mayBeLook = false
@@ -20,7 +21,7 @@ export class PasteRequests {
     this.#formats = formats
   }
 
-  /** "TARGETS" asks what there is. */
+  /** Records a request. The format "TARGETS" asks for the list of formats. */
   add(format: string): void {
     this.#asksAgain = format === 'TARGETS'
     if (this.#asksAgain) this.#asked += 1
@@ -42,7 +43,9 @@ export class PasteRequests {
     return this.hasFetched && !onlyLooked
   }
 
-  /** Whether the page has dealt with the key: then it fetches the text at once or not at all. */
+  /**
+   * Whether a page in Chromium has processed the paste key. It then fetches the text at once or not at all.
+   */
   get pageHasAsked(): boolean {
     return this.#asked > ASKED_BY_A_LOOK
   }

@@ -11,21 +11,24 @@ import { type ApplicationWindow, isKnownAs, type Windows } from './windows'
 
 interface PasteOptions {
   /**
-   * When the text stays on the clipboard instead of what that held before. A text that wasn't taken stays for the user,
-   * and for an application that was only slow.
+   * When the text stays on the clipboard instead of the previous contents. A text that the application didn't
+   * take is left there for the user, and for an application that was only slow.
    */
   leavesText: 'always' | 'when-not-taken' | 'never'
-  /** What becomes of that which stands there. */
+  /** Whether the existing text is continued, or the selected part of it is replaced. */
   contents?: 'continued' | 'replaced'
 }
 
-/** Brings text, and what else can be copied, into applications by way of the clipboard. */
+/** Pastes text and other content into applications by way of the clipboard. */
 export class Paste {
   readonly #connection: X11Connection
   readonly #clipboards: Record<Selection, BorrowedClipboard>
   readonly #windows: Windows
   readonly #typist: Types
-  /** An application that still pastes one text would get the next one in its place. */
+  /**
+   * Settles when the last paste is over. The next one waits for it: an application that is still pasting
+   * would get the next text instead.
+   */
   #lastPaste: Promise<void> = Promise.resolve()
 
   private constructor(
@@ -46,7 +49,10 @@ export class Paste {
     return new Paste(connection, { CLIPBOARD, PRIMARY }, windows, typist)
   }
 
-  /** A text will come soon, probably for this window. */
+  /**
+   * Called when a text will come soon, probably for this window. Reads what the clipboard holds, to restore
+   * it later.
+   */
   prepare(window: ApplicationWindow | null): void {
     const { selections } = pasteKeysOf(window?.names ?? []) ?? { selections: [] }
     for (const selection of selections) this.#clipboards[selection].remember()
@@ -95,12 +101,12 @@ export class Paste {
     const isTaken = await recipient.paste(press, loans, way.looksLate)
     if (isTaken && keysAround)
       await this.#windows.whileFocused(window, () => this.#typist.press(keysAround, window))
-    // Browsers drop what they are pasting when something else is copied.
+    // Browsers abort a paste when something else is copied, so wait for its end.
     if (isTaken && leavesText === 'always') await recipient.hasPasted()
     if (leavesText === 'always' || (!isTaken && leavesText === 'when-not-taken')) await leaveText()
     if (!isTaken && leavesText === 'never') await giveBack()
     if (isTaken) {
-      // Without a connection there is nothing to give back.
+      // This fails only when the connection to the X server has ended: then there is nothing to restore.
       this.#lastPaste = recipient
         .hasPasted()
         .then(giveBack)

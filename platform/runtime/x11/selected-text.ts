@@ -7,7 +7,7 @@ import { onSelectionChanged } from './selection-changes'
 import type { ApplicationWindow, Windows } from './windows'
 
 /**
- * The text that is selected in an application. It comes from the PRIMARY selection: no copy key is pressed, which
+ * Reads the text that is selected in an application. It comes from the PRIMARY selection, because a copy key
  * would end the program in a terminal.
  */
 export class SelectedText {
@@ -16,9 +16,9 @@ export class SelectedText {
   readonly #primary: X11Clipboard
   #selectedAt = -1
   #droppedAt = 0
-  /** When a key was pressed last that may have led to another window. */
+  /** When the user last pressed a key that keeps the selection but may have led to another window. */
   #keptAt = 0
-  /** The window in which a new selection is the user's; null when the program makes it. */
+  /** The window in which a new selection counts as the user's; `null` when it counts as the program's. */
   #selectsIn: number | null | Promise<number | null> = null
 
   private constructor(connection: X11Connection, windows: Windows) {
@@ -36,20 +36,23 @@ export class SelectedText {
   }
 
   /**
-   * The user has typed or clicked at this time. Browsers offer the last selection on when it is long gone, and users who
-   * dictate then don't want to change it.
+   * Called when the user has typed or clicked, which ends the selection. Browsers go on offering it even when
+   * it is long gone, and a dictation isn't meant to change it then.
    */
   drop(time: number): void {
     this.#droppedAt = time
     this.#selectsIn = null
   }
 
-  /** The user has pressed a key that leaves the selection as it is. */
+  /** Called when the user has pressed a key that leaves the selection as it is. */
   keep(time: number): void {
     this.#keptAt = time
   }
 
-  /** The next selection in this window is the user's. Any other is the program's, as in a dialog that opens. */
+  /**
+   * Counts the next selection in this window as the user's. In any other window it is the program's, as in a
+   * dialog that opens.
+   */
   expectIn(windowId: number | null | Promise<number | null>): void {
     this.#selectsIn = windowId
   }
@@ -60,7 +63,10 @@ export class SelectedText {
     return selection && !selection.isPreselected ? selection.text : ''
   }
 
-  /** Whether the program has selected what the next text is to replace. */
+  /**
+   * Whether the program itself has selected text that the next input is to replace, as in a field for a file
+   * name.
+   */
   async isToBeWrittenOver(window: ApplicationWindow): Promise<boolean> {
     return (await this.#find(window))?.isPreselected ?? false
   }
@@ -74,9 +80,10 @@ export class SelectedText {
     const text = decodeCopiedText('UTF8_STRING', bytes)
     const selectsIn = await this.#selectsIn
     if (selectsIn === window.id) return { text, isPreselected: false }
-    // Programs select only single lines, such as names, and nothing in editors that insert beside a selection.
+    // Programs select only single lines by themselves, such as names, and nothing in editors that insert
+    // beside a selection.
     const isReplaceable = !text.includes('\n') && !pasteKeysOf(window.names)?.keysToReplace
-    // The user may have selected it in another window of the same program.
+    // The user may have selected the text in another window of the same program.
     const isThere = selectsIn === null || (isReplaceable && this.#selectedAt > this.#keptAt)
     return isThere ? { text, isPreselected: isReplaceable } : null
   }

@@ -1,7 +1,10 @@
 import type { X11Connection } from '../../x11/connection'
 import type { Windows } from './windows'
 
-/** A hand that only clicks isn't quite still. */
+/**
+ * Distance in pixels from which a movement of the mouse counts as a drag. During a simple click the hand
+ * isn't quite still, either.
+ */
 const LEAST_DRAG = 4
 const DOUBLE_CLICK_MS = 500
 const SHIFT = 1
@@ -14,13 +17,13 @@ interface Pointer {
 
 interface Click {
   time: number
-  /** Null when the display is gone. */
+  /** Where the pointer was, and whether on a menu; `null` when the connection to the display has ended. */
   place: Promise<(Pointer & { isInMenu: boolean }) | null>
 }
 
 /**
- * Tells whether the user selects with the mouse. Programs select whole fields as well, to be written over: those that are
- * clicked on, and the first ones of dialogs.
+ * Tells whether the user selects text with the mouse. Programs also select the whole text of a field by
+ * themselves, so that typing replaces it: when the field is clicked, or when it is the first one of a dialog.
  */
 export class SelectingHand {
   readonly #connection: X11Connection
@@ -38,10 +41,14 @@ export class SelectingHand {
     this.#last = { time, place: this.#place().catch(() => null) }
   }
 
-  /** The button came up: gives the window in which the user may have selected something. */
+  /**
+   * Called when the mouse button is released. Resolves to the window in which the user may have selected
+   * text; `null` when there is none.
+   */
   async release(): Promise<number | null> {
     const [click, before] = [this.#last, this.#before]
-    // What a click opens takes the keys a moment later.
+    // The focused window is read at once, because a window that the click opens gets the focus a moment
+    // later.
     const [window, from, to] = await Promise.all([this.#windows.focused(), click?.place, this.#pointer()])
     if (!click || !from) return null
     const isSecond = before !== null && click.time - before.time < DOUBLE_CLICK_MS
@@ -53,7 +60,7 @@ export class SelectingHand {
 
   async #place(): Promise<Pointer & { isInMenu: boolean }> {
     const [pointer, window] = await Promise.all([this.#pointer(), this.#windows.underPointer()])
-    // One of its entries selects all.
+    // The click may be on the menu entry that selects all.
     return { ...pointer, isInMenu: window?.isManaged !== true }
   }
 

@@ -7,7 +7,10 @@ interface FixesExtension {
 
 const NEW_OWNER = 1
 
-/** Tells each time something is copied or selected, with the display server's time and the owner's window. */
+/**
+ * Calls the listener each time something is copied or selected, with the X server's time and the window of
+ * the new owner.
+ */
 export async function onSelectionChanged(
   connection: X11Connection,
   selection: Selection,
@@ -16,7 +19,7 @@ export async function onSelectionChanged(
   const fixes = await connection.extension<FixesExtension>('fixes')
   const meant = await connection.atom(selection)
   connection.onEvent(event => {
-    // The answer to a request for a selection has the same name, but no such time.
+    // The answer to a request for the selection is an event of the same name, but without this time.
     const isChange = event.name === 'SelectionNotify' && event.selectionTimestamp !== undefined
     if (isChange && event.selection === meant) listener(event.timestamp as number, event.owner as number)
   })

@@ -12,9 +12,10 @@ export const UNKNOWN_TARGET: InsertTarget = {
 }
 
 /**
- * An X server knows windows, not the fields in them. So every window counts as one that takes text, which is
- * safe: whether it did shows when the text is pasted. None counts as a password field, which is safe too: what
- * stands in one is never read, since programs don't offer it as a selection.
+ * Describes a window into which text can be inserted. An X server knows windows, but not the fields in them.
+ * So every window counts as one that takes text, which is safe: pasting shows whether it does. None counts as
+ * a password field, which is safe, too: programs don't offer the contents of such a field as a selection, so
+ * they are never read.
  */
 export function describeTarget(window: ApplicationWindow, { wasPointedAt = false } = {}): InsertTarget {
   return {
@@ -27,7 +28,7 @@ export function describeTarget(window: ApplicationWindow, { wasPointedAt = false
   }
 }
 
-/** Null for "unknown" and the like, which stand for whatever has the focus. */
+/** `null` for a token that names no window, such as "unknown": it stands for the focused window. */
 export function readFocusToken(token: string): { id: number; wasPointedAt: boolean } | null {
   const [, way, id] = /^(focused|pointed)-(\d+)$/.exec(token) ?? []
   return id ? { id: Number(id), wasPointedAt: way === 'pointed' } : null

@@ -26,7 +26,7 @@ test.each([
   ['.inputrc', 'set enable-bracketed-paste off', JOINED],
   ['.bashrc', "bind 'set enable-bracketed-paste off'", JOINED],
   ['.inputrc', '# set enable-bracketed-paste off', SEPARATE],
-])('a shell runs each line where %s says "%s"', async (file, setting, expected) => {
+])('the shell settings in %s decide whether lines are joined: %s', async (file, setting, expected) => {
   const home = await mkdtemp(path.join(tmpdir(), 'home-'))
   await writeFile(path.join(home, file), `set bell-style none\n${setting}\n`)
   vi.stubEnv('HOME', home)
@@ -34,7 +34,7 @@ test.each([
   vi.unstubAllEnvs()
 })
 
-/** What two lines become for a terminal in which this command runs. */
+/** Returns what two lines become when they are meant for a terminal that runs this command. */
 async function textBehind(command: string): Promise<string> {
   const terminal = spawn('script', ['--quiet', '--command', `exec ${command}`, '/dev/null'])
   let shown = ''
@@ -52,6 +52,6 @@ test.each([
   [' and so on', ' and so on'],
   ['\r\nls\r\n\r\nrm x\n', 'ls rm x'],
   ['第一行。\n第二行。', '第一行。第二行。'],
-])('in a terminal of which nothing is known %j becomes %j', async (text, expected) => {
+])('in an unknown terminal %j becomes %j', async (text, expected) => {
   expect(await textForTerminal(text, 1)).toBe(expected)
 })

@@ -12,19 +12,25 @@ const BREAK_AT_THE_END = /\s*[\r\n]\s*$/
 const LINE_BREAK = /\s*[\r\n]\s*/
 
 /**
- * Shells and editors that take pasted lines as one text ("bracketed paste"). Other shells run each line, and so may a
- * shell behind `ssh` or `tmux`. Git waits for an editor.
+ * Shells and editors that take pasted lines as one text ("bracketed paste"). Other shells run each line, and
+ * so may a shell behind `ssh` or `tmux`. Git is on the list because it waits for an editor.
  */
 const TAKES_LINES = /^(bash|zsh|fish|vim?|nvim|nano|emacs|micro|hx|kak|joe|git)$/
 
-/** Users do so who don't like that shells mark what was pasted: then each line runs. */
+/**
+ * Shell settings that switch "bracketed paste" off, so that each pasted line runs. Some users don't like that
+ * their shell highlights pasted text.
+ */
 const SWITCHES_OFF = /^[^#\n]*(enable-bracketed-paste\s+off|unset\s+zle_bracketed_paste)/im
 const SHELL_SETTINGS = ['.inputrc', '.bashrc', '.zshrc', '/etc/inputrc', '/etc/bash.bashrc', '/etc/zsh/zshrc']
 
 /** The kernel's major number for the devices of terminal windows. Text consoles have another. */
 const PSEUDO_TERMINAL = 136
 
-/** A shell that runs a script reads its own lines, so the script's name counts. */
+/**
+ * Shells that may be running a script. Pasted lines are then read by the script, so its name counts instead
+ * of the shell's.
+ */
 const INTERPRETER = /^(bash|zsh|fish)$/
 
 /**

@@ -25,7 +25,7 @@ test.each([
   expect(continueText(atCursor.in(editor), text)).toBe(written)
 })
 
-/** "<" erases. */
+/** In the typed texts "<" stands for the backspace key. */
 test.each([
   ['', 'Shopping list', ' Please'],
   ['', 'Shopping list ', 'Please'],
@@ -36,7 +36,7 @@ test.each([
   ['', 'ann@', 'Please'],
   ['', 'r', 'Please'],
   ['We meet.', ' I', ' Please'],
-])('behind %j and the typed %j stands %j, and no typed letter is kept', (dictated, typed, written) => {
+])('after the dictated %j and typed %j comes %j; no typed letter is kept', (dictated, typed, written) => {
   const atCursor = new TextAtCursor()
   if (dictated) atCursor.remember(dictated, editor)
   for (const character of typed) {

@@ -3,30 +3,41 @@ import type { ApplicationWindow } from './windows'
 /** Sentences in these scripts follow each other without a space. */
 const WITHOUT_SPACES = /[\p{scx=Han}\p{scx=Hiragana}\p{scx=Katakana}\p{scx=Bopomofo}]/u
 const LETTER = /[\p{L}\p{N}]/u
-/** What opens something, or stands within a word or an address, belongs to what follows. */
+/**
+ * Matches a text that is continued without a space: it ends with a space, an opening bracket or quote, or in
+ * the middle of an address or a hyphenated word.
+ */
 const ENDS_APART = /[\s\p{Ps}\p{Pi}@#/\\_=]$|\S-$|(^|\s)["']$/u
 const BEGINS_APART = /^[\s.,;:!?…)]/
 
-/** So many signs tell how a text ends. */
+/** This many characters before the cursor are enough to tell how a text ends. */
 export const LENGTH_OF_END = 20
 
-/** One letter by itself may have been a command, as in mail programs. */
+/**
+ * Fewer typed characters don't count as a text: a single letter may have been a command, as in mail programs.
+ */
 const LEAST_TYPED = 2
 
-/** How the text before the cursor ends, until something may have moved the cursor or changed the text. */
+/**
+ * Remembers how the text before the cursor ends, until something may have moved the cursor or changed the
+ * text.
+ */
 export class TextAtCursor {
   #windowId = 0
   #end: string[] = []
   #isOnlyTyped = false
 
-  /** It was put there. */
+  /** Remembers a text that this program has inserted. */
   remember(text: string, { id }: ApplicationWindow): void {
     this.#windowId = id
     this.#end = [...text].slice(-LENGTH_OF_END)
     this.#isOnlyTyped = false
   }
 
-  /** What people type is nobody's business: of each sign is kept whether something can follow it without a space. */
+  /**
+   * Takes note of typed text without storing it, for the user's privacy. Each character is kept as a space if
+   * the next text can follow it without one, and as "a" otherwise.
+   */
   type(text: string, { id }: ApplicationWindow): void {
     if (this.#windowId !== id) this.forget()
     this.#windowId = id
@@ -51,12 +62,15 @@ export class TextAtCursor {
   }
 }
 
-/** The text as it has to be written there, lest two sentences stick together. */
+/** Adds a space before the text where it would stick to the text before the cursor. */
 export function continueText(before: string, text: string): string {
   return needSpace(before, text) ? ` ${text}` : text
 }
 
-/** What fills a field is no sentence: a file would be called "My report..txt". */
+/**
+ * Removes the full stop after a single sentence, for a text that fills a field: a file would be called "My
+ * report..txt".
+ */
 export const asName = (text: string) => text.replace(/^([^.!?。！？\n]+)[.。]$/, '$1')
 
 function needSpace(before: string, after: string): boolean {

@@ -7,20 +7,20 @@ import type { ApplicationWindow } from './windows'
 const PATIENCE_MS = 100
 
 /**
- * The text before the cursor as the program in front tells screen readers. It is asked only for a dictation: GTK programs
- * become slower as soon as another program listens to their events.
+ * Reads the text before the cursor, as the focused program reports it to screen readers. It is requested only
+ * for a dictation: GTK programs become slower as soon as another program listens to their events.
  */
 export class ToldText {
   #programs: AccessibilityBus | null = null
   #field: Promise<AccessibleFocus | null> = Promise.resolve(null)
 
-  /** Looks for the field in focus, while the speech still becomes a text. */
+  /** Starts the search for the focused field while the back end is still producing the text. */
   look(): void {
     // Users who want no accessibility bus set this variable for all programs.
     if (!process.env.NO_AT_BRIDGE) this.#field = this.#find().catch(() => null)
   }
 
-  /** Empty when the program in this window doesn't tell. */
+  /** The end of the text before the cursor; empty when the program of this window doesn't report it. */
   async beforeCursor({ pid }: ApplicationWindow): Promise<string> {
     const text = this.#field.then(field => (field?.pid === pid ? field.textBefore(LENGTH_OF_END) : ''))
     return Promise.race([text.catch(() => ''), delay(PATIENCE_MS, '')])

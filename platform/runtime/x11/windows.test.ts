@@ -28,12 +28,12 @@ function openWindow(parent: number, name: string): number {
   return id
 }
 
-test('an application whose keys go to a named part of its window is found as itself, and can be brought to the front', async () => {
+test('an application is found and activated even when a named part of its window has the focus', async () => {
   const window = openWindow(connection.root, 'editor')
   const part = openWindow(window, 'part-for-keys')
   const windows = await Windows.open(connection)
   const found = await waitUntil('the window manager has it', async () => {
-    // One that has only just started can miss a window.
+    // A window manager that has only just started can miss a window.
     connection.client.MapWindow(window)
     const application = await windows.find(window)
     return application?.isManaged && application
@@ -42,7 +42,7 @@ test('an application whose keys go to a named part of its window is found as its
   expect((await windows.focused())?.names).toContain('editor')
   expect(await windows.activate(found)).toBe(true)
 
-  // Some do so where the focus follows the mouse.
+  // Some window managers give the focus to the root window where the focus follows the mouse.
   connection.client.SetInputFocus(connection.root, 1)
   desktop.windowManager.kill('SIGSTOP')
   const isActive = await windows.activate(found)
@@ -50,7 +50,7 @@ test('an application whose keys go to a named part of its window is found as its
   expect(isActive, 'although the window manager does nothing').toBe(true)
 })
 
-test('a window that the window manager has let go of counts as an overlay', async () => {
+test('a window that the window manager no longer manages counts as an overlay', async () => {
   const { client, root } = connection
   const id = client.AllocID()
   client.CreateWindow(id, root, 0, 0, 100, 100, 0, 0, 1, 0, { overrideRedirect: 1 })

@@ -1,7 +1,10 @@
 import { descendsFrom } from '../../x11/process-finder'
 import type { ApplicationWindow, Windows } from './windows'
 
-/** Follows where the user works. The application's own overlays only borrow the focus. */
+/**
+ * Follows in which window the user works. Overlays of this application, such as the HUD, don't count,
+ * although they may have the focus.
+ */
 export class Workplace {
   readonly #windows: Windows
   readonly #hostPid: number
@@ -13,7 +16,7 @@ export class Workplace {
     this.#hostPid = hostPid
   }
 
-  /** The listener hears of each application that comes to the front. */
+  /** The listener is called with each application that becomes active. */
   static async follow(
     windows: Windows,
     hostPid: number,
@@ -35,7 +38,7 @@ export class Workplace {
     return isOverlay && this.#inFront ? this.#windows.find(this.#inFront.id) : focused
   }
 
-  /** The same, or where the user was before they turned to this application. */
+  /** The window in which the user works or, when it belongs to this application, the last one outside it. */
   async outsideWindow(): Promise<ApplicationWindow | null> {
     const window = await this.window()
     if (window && !(await this.#isOurs(window))) return window
