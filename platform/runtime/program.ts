@@ -97,7 +97,7 @@ async function reachDesktop(openDesktop: OpenDesktop, emit: Emit): Promise<Deskt
       lost: reason => log(`the desktop is gone: ${reason}`),
     })
   } catch (error) {
-    log('no desktop', error)
+    log('no desktop could be opened', error)
     return noDesktop(messageOf(error))
   }
 }

@@ -31,7 +31,7 @@ export class RecordingFile {
     this.#stream = createWriteStream(this.#unfinished)
     this.#stream.on('error', error => {
       this.#failed = true
-      log('recording lost', error)
+      log('the recording could not be written', error)
     })
     this.#stream.write(wavHeader(0))
   }
@@ -82,6 +82,6 @@ async function closeRecording(unfinished: string, finishedName: string): Promise
     }
     await rename(unfinished, finishedName)
   } catch (error) {
-    log('recording not closed', error)
+    log('the recording could not be finished', error)
   }
 }

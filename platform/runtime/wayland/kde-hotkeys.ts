@@ -33,7 +33,7 @@ export class KdeHotkeys extends Hotkeys {
       pressed: id => this.#press(id),
       released: id => this.#lift(id),
     })
-    this.#shortcuts.catch(error => log('Plasma takes no keys', error))
+    this.#shortcuts.catch(error => log("Plasma's hotkey service could not be opened", error))
   }
 
   /** Plasma gives hotkeys without asking the user. */

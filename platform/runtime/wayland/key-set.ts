@@ -154,11 +154,11 @@ export class KeySet {
       ])
       const { shortcuts } = await portal.ask('BindShortcuts', 'oa(sa{sv})sa{sv}', [this.#session, named, ''])
       const count = (shortcuts as unknown[]).length
-      log(`${count} keys for ${this.#application} after ${Math.round(performance.now() - start)} ms`)
+      log(`${count} hotkeys taken for ${this.#application} after ${Math.round(performance.now() - start)} ms`)
       if (count > 0) this.#agreeTo(keys)
       else await this.#forget()
     } catch (error) {
-      log(`no keys for ${this.#application}`, error)
+      log(`the hotkeys for ${this.#application} could not be taken`, error)
       await this.#release()
     }
   }

@@ -165,7 +165,9 @@ export class WaylandWindows extends Windows {
       this.#field = null
       await delay(OPEN_AGAIN_MS)
       // Fails at the end of the session, when there is no accessibility bus any more.
-      await this.#followPrograms().catch(error => log('programs say nothing', error))
+      await this.#followPrograms().catch(error =>
+        log('the accessibility bus could not be opened again', error),
+      )
     })
     await this.#programs.followFocus(focus => this.#receive(focus))
     // Only changes of the focus are reported, and an application may have it already: search for that one.

@@ -123,7 +123,7 @@ export class BorrowedClipboard {
     const copied = await this.#readCopied?.()
     if (copied) return copied
     return this.#clipboard.readAll(format =>
-      log(`the copied ${format} can't be kept: its program is too slow`),
+      log(`the copied ${format} can't be restored later: its program is too slow`),
     )
   }
 

@@ -117,6 +117,6 @@ export class Paste {
 
   async close(): Promise<void> {
     const areSafe = await Promise.all([this.#clipboards.CLIPBOARD.close(), this.#clipboards.PRIMARY.close()])
-    if (!areSafe[0]) log('the clipboard is lost: this desktop has nothing that keeps it')
+    if (!areSafe[0]) log('the clipboard contents are lost: no clipboard manager has saved them')
   }
 }
