@@ -15,7 +15,7 @@ test.each([
   ['a page in Chromium where no field has the focus', '??T???', false],
   ['a field of a page in Chromium', '?T??????????T????', true],
   ['whoever looks for a formatted text only', '?H', false],
-])('%s that sends the requests "%s" has pasted: %s', (_, requests, hasPasted) => {
+])('%s, with the requests "%s", has pasted: %s', (_, requests, hasPasted) => {
   const asked = new PasteRequests(['UTF8_STRING', TEXT])
   for (const request of requests) asked.add(NAMES[request]!)
   expect(asked.hasPasted).toBe(hasPasted)
