@@ -8,7 +8,7 @@ import './CorrectionBar.css'
 
 const DOING: Record<string, string> = { structure: '正在整理…', 'note-format': '正在格式化…' }
 const DONE: Record<string, string> = { structure: '整理完成', 'note-format': '格式化完成' }
-/** Failures that come as codes. The others come as texts. */
+/** Messages for error codes. Any other error is itself a text to show. */
 const REASONS: Record<string, string> = {
   'empty-selection': '请先选中文字',
   busy: '正在听写，请先结束',
@@ -23,7 +23,7 @@ interface CorrectionBarProps
   onRetry?: () => void
 }
 
-/** How the rewriting of a text stands, and what can be done about it. */
+/** Shows whether a correction is running, done or failed, with buttons to stop, accept, undo or repeat it. */
 export function CorrectionBar(props: CorrectionBarProps) {
   const { status, mode, error, onAccept, onRevert, onStop, onRetry } = props
   const { t } = useI18n()

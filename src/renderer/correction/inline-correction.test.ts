@@ -1,7 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { InlineCorrection } from './inline-correction'
 
-/** What the main process was asked, and what it is made to answer and tell. */
+/** Fake main process: lists the requests that it gets in `asked`, and sends answers and events on command. */
 class FakeMain {
   readonly asked: string[] = []
   readonly #listeners = new Map<string, Set<(payload: never) => void>>()
@@ -63,7 +63,7 @@ beforeEach(() => {
 
 const selection = { noteId: 'n', from: 1, to: 4, selectedText: 'teh' }
 
-test('a text grows with the frames of the screen, and its result waits for the user', async () => {
+test('streamed text is shown at most once per frame, and the result stays until the user accepts it', async () => {
   correction.start('we met', 'structure')
   main.tell('partial', { text: 'We' })
   main.tell('partial', { text: 'We me' })
@@ -81,7 +81,7 @@ test('a text grows with the frames of the screen, and its result waits for the u
   expect(correction.accept()).toBeNull()
 })
 
-test('only a correction of its own that still runs is cancelled in the main process', async () => {
+test('only a correction that is still running is cancelled in the main process', async () => {
   correction.rest()
   correction.revert()
   correction.start('a', 'structure')
@@ -96,7 +96,7 @@ test('only a correction of its own that still runs is cancelled in the main proc
   expect(main.asked).toEqual(['correct', 'correct', 'cancel'])
 })
 
-test('what arrives for a correction that was given up is ignored', async () => {
+test('the answer to a correction that was replaced by another is ignored', async () => {
   correction.start('a', 'structure')
   correction.start('b', 'structure')
   await main.answer(new Error('superseded'))
@@ -105,7 +105,7 @@ test('what arrives for a correction that was given up is ignored', async () => {
   expect(correction.read()).toMatchObject({ status: 'done', displayText: 'B' })
 })
 
-test('a voice edit hears only its own dictation', async () => {
+test('a voice edit ignores the events of other dictations', async () => {
   correction.startVoiceEdit(selection)
   main.tell('delta', { sessionId: 's', text: 'early' })
   await main.answer({ ok: true, sessionId: 's' })
@@ -118,7 +118,7 @@ test('a voice edit hears only its own dictation', async () => {
   expect(main.asked).toEqual(['edit'])
 })
 
-test('a voice edit that is given up before it has begun is cancelled as soon as it has', async () => {
+test('a voice edit that is cancelled before its dictation has started cancels the dictation once it starts', async () => {
   correction.startVoiceEdit(selection)
   correction.revert()
   expect(main.asked).toEqual(['edit'])

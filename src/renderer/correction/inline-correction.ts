@@ -4,13 +4,13 @@ import type { NoteVoiceEditRequest } from '#shared/dictation/requests'
 export interface CorrectionState {
   status: 'idle' | 'loading' | 'done' | 'error'
   source: 'polish' | 'voice-edit' | null
-  /** What is being rewritten. */
+  /** The text to rewrite. */
   originalText: string
-  /** What has been written so far, and the result in the end. */
+  /** The rewritten text, as far as it has arrived. */
   displayText: string
   error: string | null
   mode: string | null
-  /** That of the dictation in which a voice edit is spoken, once it has begun. */
+  /** Id of the dictation in which the user speaks a voice edit; `null` until that has started. */
   sessionId: string | null
 }
 
@@ -24,7 +24,7 @@ export const IDLE_CORRECTION: CorrectionState = {
   sessionId: null,
 }
 
-/** Nothing in the text was found to be better otherwise. */
+/** Whether the correction left the text as it was, apart from blanks around it. */
 export function isUnchanged({
   originalText,
   displayText,
@@ -44,14 +44,14 @@ type CorrectionApi = Pick<
   | 'onNoteVoiceEditError'
 >
 
-/** What still runs. Whatever arrives for one that is no longer the current one is ignored. */
+/** A correction in progress. Answers and events for any run but the current one are ignored. */
 interface Run {
-  /** Takes back what was asked of the main process. */
+  /** Cancels the request in the main process. */
   cancel: () => void
   unsubscribe: () => void
 }
 
-/** Has one text at a time rewritten, and keeps the result until the user has decided about it. */
+/** Has one text at a time rewritten, and keeps the result until the user accepts or discards it. */
 export class InlineCorrection {
   readonly #api: CorrectionApi
   readonly #listeners = new Set<() => void>()
@@ -82,7 +82,9 @@ export class InlineCorrection {
     )
   }
 
-  /** The user ends the recording as that of any dictation. */
+  /**
+   * Starts a dictation in which the user says how to change the selected text. They end it like any other.
+   */
   startVoiceEdit = (request: NoteVoiceEditRequest): void => {
     const api = this.#api
     let sessionId: string | null = null
@@ -111,14 +113,14 @@ export class InlineCorrection {
         if (!answer.ok) return this.#fail(run, answer.reason || '启动语音改写失败')
         sessionId = answer.sessionId
         if (this.#run === run) this.#show({ sessionId })
-        // Given up before it had a name.
+        // Cancelled before the dictation's id was known: cancel the dictation now.
         else cancel().catch(() => {})
       },
       error => this.#fail(run, messageOf(error) || '启动语音改写失败'),
     )
   }
 
-  /** Gives the result for the caller to apply; null when there is none. */
+  /** Returns the result for the caller to apply, and resets the state. `null` when there is no result. */
   accept = (): string | null => {
     const { status, displayText } = this.#state
     this.revert()
@@ -130,7 +132,7 @@ export class InlineCorrection {
     this.#set(IDLE_CORRECTION)
   }
 
-  /** Nobody is there to see what is still being written; a result waits for them. */
+  /** Cancels a running correction when its screen is hidden or closed. A finished result stays. */
   rest = (): void => {
     if (this.#run) this.revert()
   }
@@ -152,7 +154,7 @@ export class InlineCorrection {
     return run
   }
 
-  /** Draws no more often than the screen does. */
+  /** Updates the state at most once per frame, however fast the text arrives. */
   #stream(run: Run, text: string): void {
     if (this.#run !== run) return
     this.#streamedText = text

@@ -4,11 +4,11 @@ import { type CorrectionState, InlineCorrection } from './inline-correction'
 
 export type InlineCorrectionController = CorrectionState &
   Pick<InlineCorrection, 'start' | 'startVoiceEdit' | 'accept' | 'revert'> & {
-    /** What `revert` does, while the text is still being written. */
+    /** The same as `revert`, for the button that stops a running correction. */
     stop: () => void
   }
 
-/** The correction of one screen. It gives up what still runs when the screen goes away or is put to rest. */
+/** The correction of one screen. A running correction is cancelled when the screen is hidden or unmounted. */
 export function useInlineCorrection(): InlineCorrectionController {
   const api = useDesktopApi()
   const [correction] = useState(() => new InlineCorrection(api))

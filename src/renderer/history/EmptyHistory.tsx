@@ -3,12 +3,14 @@ import { useI18n } from '../base/i18n'
 import { Spinner } from '../widgets/Spinner'
 
 interface EmptyHistoryProps {
-  /** Not all entries have arrived. */
+  /** Entries that may belong in the list are still loading. */
   isLooking: boolean
   isFiltered: boolean
 }
 
-/** Says why there is nothing to see. */
+/**
+ * Shows why the list is empty: it is still loading, nothing matches the search, or there are no dictations.
+ */
 export function EmptyHistory({ isLooking, isFiltered }: EmptyHistoryProps) {
   const { t } = useI18n()
   const text = isFiltered ? '没有匹配的记录。' : '还没有识别历史'

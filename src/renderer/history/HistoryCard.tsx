@@ -26,7 +26,7 @@ interface HistoryCardProps extends HistoryEntryProps {
   correction: InlineCorrectionController
 }
 
-/** The open dictation: all of its text, its sound, and what can be made of them. */
+/** The open entry of the history: the whole text of a dictation, its recording, and buttons for both. */
 export function HistoryCard(props: HistoryCardProps) {
   const { record, isCopied, onCopy, onMenu, showRaw, store, actions, correction } = props
   const { entry, sessionId, copyText, hasText, createdMs } = record
@@ -150,7 +150,7 @@ function CardText({ record, correction }: CardTextProps) {
       <div
         className="history-card__text history-card__text--rich selectable"
         onCopy={copyShownText}
-        // biome-ignore lint/security/noDangerouslySetInnerHtml: it was sanitised
+        // biome-ignore lint/security/noDangerouslySetInnerHtml: sanitizeNoteHtml has cleaned it
         dangerouslySetInnerHTML={{ __html: html }}
       />
     )

@@ -12,17 +12,17 @@ export interface HistoryEntryProps {
   record: HistoryRecord
   isCopied: boolean
   onCopy: (record: HistoryRecord) => void
-  /** At the pointer, or at the button for it. */
+  /** Opens the entry's menu: below `button` if that was clicked, otherwise at the pointer. */
   onMenu: (record: HistoryRecord, event: MouseEvent, button?: Element) => void
 }
 
 interface HistoryRowProps extends HistoryEntryProps {
-  /** Whether it is ticked; undefined while a click opens the entry. */
+  /** Whether the row is ticked while the user selects entries; `undefined` when a click opens the entry. */
   isSelected?: boolean
   onOpen: (record: HistoryRecord) => void
 }
 
-/** A dictation in one line. */
+/** A closed entry of the history, in one line. */
 export const HistoryRow = memo(function HistoryRow(props: HistoryRowProps) {
   const { record, isCopied, isSelected, onOpen, onCopy, onMenu } = props
   const { entry, createdMs, copyText, hasText, isTextAwaited } = record

@@ -11,14 +11,16 @@ interface HistorySelectionBarProps {
   store: HistoryPageStore
   actions: Pick<HistoryActions, 'exportRecordings' | 'confirm'>
   found: HistoryRecord[]
-  /** The selection outlives a change of the search: it may hold entries that are not found now. */
+  /**
+   * All entries: the selection survives a new search, so it may hold entries that the search doesn't find.
+   */
   history: HistoryEntry[]
-  /** Not all entries have arrived before. */
+  /** False until all entries have arrived. */
   isWhole: boolean
   selected: ReadonlySet<string>
 }
 
-/** What can be done with several dictations at once. */
+/** Toolbar for the selected dictations: exports their recordings or deletes them. */
 export function HistorySelectionBar(props: HistorySelectionBarProps) {
   const { state, store, actions, found, history, isWhole, selected } = props
   const { t } = useI18n()

@@ -5,7 +5,7 @@ import { SearchField } from '../widgets/SearchField'
 import type { ContextMenuEntry } from '../widgets/useContextMenu'
 import { DATE_RANGES, type DateRange, type HistoryPageState, type HistoryPageStore } from './page-state'
 
-/** To be translated. */
+/** Translation keys. */
 const RANGE_NAMES: Record<DateRange, string> = {
   all: '全部日期',
   today: '今天',
@@ -20,7 +20,7 @@ interface HistoryToolbarProps {
   onEnterList: () => void
 }
 
-/** Finds dictations by their words and their time. */
+/** Search field, date range and sort order of the history. */
 export function HistoryToolbar({ state, store, onOpenMenu, onEnterList }: HistoryToolbarProps) {
   const { query, dateRange, sortOrder } = state
   const { t } = useI18n()

@@ -35,7 +35,7 @@ afterAll(() => page?.close())
 
 const readPage = () => page.call('readPage')
 
-test('until all entries have arrived, nothing is said of those that are missing', async () => {
+test('until all entries have arrived, neither "Select all" nor "No matching records" appears', async () => {
   await expect.poll(readPage).toContain('History')
   await page.click('nav .sidebar__entry:nth-of-type(4)')
   await expect.poll(readPage).toContain('buy bread')

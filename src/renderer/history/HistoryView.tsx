@@ -34,13 +34,16 @@ import './HistoryView.css'
 import '../widgets/list-screen.css'
 
 interface HistoryViewProps {
-  /** Sends a recording through the recognition again. Is loaded when a developer first opens it. */
+  /**
+   * Dialog that sends a recording through speech recognition again. Loaded when a developer first opens it.
+   */
   ReplayDialog: ComponentType<{ sessionId: string; text: string; onClose: () => void }>
 }
 
-/** Every dictation of the last weeks, with its sound. */
+/** The history screen: all dictations of the last weeks, with their recordings. */
 export function HistoryView({ ReplayDialog }: HistoryViewProps) {
-  // The demonstration has a history of its own: nothing of this screen holds for it.
+  // Demo mode has a history of its own: reset the search, the selection and the open card when it starts or
+  // ends.
   const workspace = useSnapshot(({ demoMode }) => demoMode.revision)
   return <HistoryScreen key={workspace} ReplayDialog={ReplayDialog} />
 }
@@ -56,13 +59,14 @@ function HistoryScreen({ ReplayDialog }: HistoryViewProps) {
   const isFiltered = state.query !== '' || state.dateRange !== 'all'
   const isOldestFirst = state.sortOrder === 'asc'
   const isWhole = useIsListWhole('history', isSelecting || isFiltered || isOldestFirst)
-  // The newest come first: whoever looks for others would see wrong ones until the rest is here.
+  // The newest entries arrive first. Until the rest is here, no match means nothing, and the oldest are
+  // missing.
   const isLooking = !isWhole && (found.length === 0 || isOldestFirst)
   const correction = useInlineCorrection()
   const actions = useHistoryActions(store)
   const { listProps, focusRow } = useRowNavigation()
 
-  // What is being written belongs to the card on which it was asked for.
+  // A correction belongs to the card on which it was started: discard it when that card closes.
   const { revert } = correction
   useEffect(() => {
     const openId = store.read().expanded?.sessionId
@@ -93,7 +97,7 @@ function HistoryScreen({ ReplayDialog }: HistoryViewProps) {
 
   const toggleSelection = () => void store.send({ type: 'selection.toggleMode' })
   const endSelection = (event: KeyboardEvent) => {
-    // A dialog in front has taken the key for itself.
+    // A dialog above the list has already handled the key.
     if (event.key !== 'Escape' || event.defaultPrevented || !isSelecting) return
     event.preventDefault()
     toggleSelection()

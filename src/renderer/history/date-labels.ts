@@ -8,7 +8,7 @@ interface Day {
 
 const UNKNOWN_DAY: Day = { key: '', heading: '', weekday: '' }
 
-/** How dates and times of one language are written. */
+/** Formats dates and times for one locale. */
 class DateLabels {
   readonly locale: string
   readonly #full: Intl.DateTimeFormat
@@ -26,7 +26,9 @@ class DateLabels {
     this.#weekday = new Intl.DateTimeFormat(locale, { weekday: 'long' })
   }
 
-  /** That of a time in milliseconds; 0 is unknown. */
+  /**
+   * Key and labels of the day of `time`, in milliseconds. 0 stands for an unknown time, and has empty labels.
+   */
   day(time: number): Day {
     if (!time) return UNKNOWN_DAY
     const date = new Date(time)
@@ -45,7 +47,10 @@ class DateLabels {
     return day
   }
 
-  /** All that users may type to find the time, as they see it or as they are used to write it. */
+  /**
+   * All forms in which a user may search for this time: as the list shows it, and as their language writes
+   * it.
+   */
   searched(time: number): string {
     if (!time) return ''
     const { heading, weekday } = this.day(time)
@@ -56,7 +61,7 @@ class DateLabels {
 
 let latest: DateLabels | undefined
 
-/** Making the formats takes as long as a hundred labels. */
+/** Keeps the formats of the last locale: creating them takes as long as writing a hundred labels. */
 export function dateLabels(locale: string): DateLabels {
   if (latest?.locale !== locale) latest = new DateLabels(locale)
   return latest

@@ -1,10 +1,13 @@
 import { Hourglass, TriangleAlert } from 'lucide-react'
 import type { HistoryRecord } from './history-record'
 
-/** Nothing has gone wrong where the text only comes later. */
+/** Icon of an entry without a final text: an hourglass if the text is still to come, otherwise a warning. */
 export const signOf = (record: HistoryRecord) => (record.isTextAwaited ? Hourglass : TriangleAlert)
 
-/** What a dictation that failed has left, to be translated. */
+/**
+ * Translation key of the sentence that says what is left of a failed dictation: its text, its recording, or
+ * neither.
+ */
 export function remainsOf(record: HistoryRecord): string {
   const {
     hasText,

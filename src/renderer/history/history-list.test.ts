@@ -5,7 +5,7 @@ import { historyRecordsOf } from './history-record'
 
 const today = new Date(2026, 2, 10).getTime()
 
-/** Spoken so many days before today. */
+/** A dictation that took place this many days before `today`. */
 const spoken = (sessionId: string, days: number, more: Partial<HistoryEntry> = {}) =>
   historyEntrySchema.parse({
     sessionId,
@@ -43,9 +43,9 @@ test.each([
   ['12:34:56', ['milk', 'list', 'words', 'silent', 'verbatim']],
   ['march 4, 2026', ['words']],
   ['3/4/2026', ['words']],
-])('%j finds %j', (query, ids) => expect(found({ query })).toEqual(ids))
+])('a search for %j finds %j', (query, ids) => expect(found({ query })).toEqual(ids))
 
-test('in Chinese a day is found with and without blanks', () => {
+test('a Chinese date is found with and without blanks', () => {
   expect(found({ query: '3 月 4 日' }, 'zh-CN')).toEqual(['words'])
   expect(found({ query: '3月4日' }, 'zh-CN')).toEqual(['words'])
 })
@@ -54,13 +54,15 @@ test.each([
   ['today', ['milk', 'list']],
   ['7d', ['milk', 'list', 'words']],
   ['30d', ['milk', 'list', 'words', 'silent', 'verbatim']],
-] as const)('the range %s counts whole days', (dateRange, ids) => expect(found({ dateRange })).toEqual(ids))
+] as const)('the date range %s counts whole days', (dateRange, ids) =>
+  expect(found({ dateRange })).toEqual(ids),
+)
 
-test('the oldest come first on demand, and those of one moment keep their order', () => {
+test('ascending order starts with the oldest, and entries of the same time keep their order', () => {
   expect(found({ sortOrder: 'asc' })).toEqual(['undated', 'verbatim', 'silent', 'words', 'milk', 'list'])
 })
 
-test('entries stand under their days', () => {
+test('entries are grouped by day, with headings in the language of the user', () => {
   const groups = (locale: string) =>
     groupEntriesByDay(historyRecordsOf(entries.slice(0, 3), locale), locale).map(
       ({ heading, weekday, records }) => [heading, weekday, records.length],

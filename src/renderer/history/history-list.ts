@@ -6,7 +6,7 @@ const DAYS_BEFORE_TODAY: Record<Exclude<DateRange, 'all'>, number> = { today: 0,
 
 type HistoryFilter = Pick<HistoryPageState, 'query' | 'dateRange' | 'sortOrder'>
 
-/** `today` is when it began. */
+/** `today` is the time at which the current day began. */
 export function filterHistoryEntries(
   records: HistoryRecord[],
   { query, dateRange, sortOrder }: HistoryFilter,
@@ -23,7 +23,7 @@ export function filterHistoryEntries(
     .sort((a, b) => direction * (a.createdMs - b.createdMs))
 }
 
-/** Some days are an hour longer than others. */
+/** Counts calendar days, not 24 hours each: a day on which the clocks change is longer or shorter. */
 function daysBefore(today: number, days: number): number {
   const date = new Date(today)
   return date.setDate(date.getDate() - days)

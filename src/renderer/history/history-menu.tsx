@@ -6,13 +6,13 @@ import type { HistoryRecord } from './history-record'
 import type { HistoryActions } from './useHistoryActions'
 
 type MenuActions = Pick<HistoryActions, 'copyText' | 'exportRecordings' | 'exportText' | 'confirm'> & {
-  /** Only developers have it. */
+  /** Opens the dialog that recognises the recording again; only developers have it. */
   replay?: (record: HistoryRecord) => void
 }
 
 const SEPARATOR = { kind: 'separator' } as const
 
-/** What can be done with a dictation. */
+/** The context menu of a dictation. */
 export function buildHistoryMenu(
   record: HistoryRecord,
   actions: MenuActions,
@@ -48,7 +48,7 @@ export function buildHistoryMenu(
     {
       label: t('转为笔记'),
       icon: <NotebookPen />,
-      // It would never reach the note.
+      // The text is still to come, and would never reach the note.
       disabled: isTextAwaited,
       onClick: () => actions.confirm({ kind: 'convert_to_note', entry }),
     },

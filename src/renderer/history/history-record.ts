@@ -3,7 +3,7 @@ import { htmlToText } from '#shared/text/html-to-text'
 import { keptRecords } from '../widgets/kept-records'
 import { dateLabels } from './date-labels'
 
-/** What the screen shows of an entry, finds and sorts it by. */
+/** A history entry with the values that the screen shows, searches and sorts by. */
 export class HistoryRecord {
   readonly entry: HistoryEntry
   readonly #locale: string
@@ -20,7 +20,7 @@ export class HistoryRecord {
     return this.entry.sessionId
   }
 
-  /** What came of the dictation, else what was heard of it; empty when it failed without a word. */
+  /** The final text, else the transcript; empty when the dictation failed before a word was recognised. */
   get copyText(): string {
     this.#copyText ??= entryFinalText(this.entry) || this.entry.rawText
     return this.#copyText
@@ -30,7 +30,7 @@ export class HistoryRecord {
     return this.copyText !== ''
   }
 
-  /** Without its sound nothing can come any more. */
+  /** Whether the text will come once there is a speech model for its language. That takes the recording. */
   get isTextAwaited(): boolean {
     return this.entry.awaitedLanguage !== undefined && this.entry.hasAudio
   }
@@ -39,13 +39,16 @@ export class HistoryRecord {
     return this.copyText || this.entry.error || ''
   }
 
-  /** 0 when the date can't be read. */
+  /** In milliseconds; 0 when the date can't be read. */
   get createdMs(): number {
     this.#createdMs ??= Date.parse(this.entry.createdAt) || 0
     return this.#createdMs
   }
 
-  /** In lower case: the text, what was heard where that differs, and the time in every form that is shown. */
+  /**
+   * What a search looks through, in lower case: the text, the transcript if AI corrected it, and the time in
+   * every form that is shown.
+   */
   get searchText(): string {
     const { corrected, rawText } = this.entry
     this.#searchText ??= [

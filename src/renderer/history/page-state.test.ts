@@ -17,7 +17,7 @@ const selected = () => {
 const leave = (...ids: string[]) =>
   store.send({ type: 'row.reconcile', validIds: new Set(ids), firstId: ids[0] ?? null })
 
-test('when the open entry goes, the first one opens; one that was closed leaves all closed', () => {
+test('when the open entry is deleted, the first one opens; after the user has closed it, none opens', () => {
   store.send({ type: 'row.toggleExpand', sessionId: 'b' })
   store.send({ type: 'raw.toggle' })
   expect(leave('b', 'c')).toBe(false)
@@ -28,7 +28,7 @@ test('when the open entry goes, the first one opens; one that was closed leaves 
   expect(openId()).toBeUndefined()
 })
 
-test('a selection outlives another search, and holds only what is still there', () => {
+test('a selection survives a new search, and loses only entries that were deleted', () => {
   expect(store.send({ type: 'selection.toggleOne', sessionId: 'a' })).toBe(false)
   store.send({ type: 'selection.toggleMode' })
   store.send({ type: 'selection.toggleAll', visibleIds: ['a', 'b'] })
@@ -40,14 +40,14 @@ test('a selection outlives another search, and holds only what is still there', 
   expect(selected()).toEqual([])
 })
 
-test('another search begins with its first entries', () => {
+test('a new sort order starts with the first page again', () => {
   store.send({ type: 'page.loadMore', total: 50 })
   expect([store.read().visibleCount, store.send({ type: 'page.loadMore', total: 40 })]).toEqual([40, false])
   store.send({ type: 'sortOrder.toggle' })
   expect(store.read().visibleCount).toBe(20)
 })
 
-test('one question and one export at a time', () => {
+test('only one confirmed action and one export run at a time', () => {
   store.send({ type: 'confirm.open', action: { kind: 'delete_selected', ids: ['a'] } })
   expect(store.send({ type: 'confirm.submit' })).toBe(true)
   expect(store.send({ type: 'confirm.submit' })).toBe(false)

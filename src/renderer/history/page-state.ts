@@ -1,4 +1,4 @@
-// What the history screen shows, and what runs on it.
+// State of the history screen, and the actions that change it.
 import type { HistoryEntry } from '#shared/history/records'
 import { changed, type ReducerStore } from '../base/useReducerStore'
 import {
@@ -10,13 +10,13 @@ import {
   withoutGone,
 } from '../widgets/list-state'
 
-/** So many entries at a time. */
+/** Entries that are rendered at first, and added each time the user scrolls to the end. */
 export const HISTORY_PAGE_SIZE = 20
 
 export const DATE_RANGES = ['all', 'today', '7d', '30d'] as const
 export type DateRange = (typeof DATE_RANGES)[number]
 
-/** The one entry whose card is open. */
+/** The entry whose card is open; `null` when all are closed. */
 export type ExpandedEntry = { sessionId: string; showRaw: boolean } | null
 
 export type HistoryConfirmAction =
@@ -62,10 +62,10 @@ export function initialHistoryPageState([first]: HistoryEntry[]): HistoryPageSta
   }
 }
 
-/** An action that changes nothing gives back the same state. */
+/** Returns the same state when an action changes nothing. */
 export function historyPageReducer(state: HistoryPageState, action: HistoryPageAction): HistoryPageState {
   const { expanded, dateRange, sortOrder } = state
-  /** Another list begins with its first entries. */
+  /** A changed list starts with its first page again. */
   const fromTheTop = { visibleCount: HISTORY_PAGE_SIZE }
 
   switch (action.type) {
@@ -80,7 +80,7 @@ export function historyPageReducer(state: HistoryPageState, action: HistoryPageA
       return { ...state, expanded: cardOf(isOpen ? null : sessionId) }
     }
     case 'row.reconcile': {
-      // What is gone is neither open nor selected.
+      // Entries that were deleted can't stay open or selected.
       const isOpenOneGone = expanded && !action.validIds.has(expanded.sessionId)
       return changed(state, {
         expanded: isOpenOneGone ? cardOf(action.firstId) : expanded,

@@ -2,7 +2,7 @@ import type { Translate } from '#shared/i18n/translate'
 import type { Question } from '../widgets/ConfirmDialog'
 import type { HistoryConfirmAction } from './page-state'
 
-/** What the user is asked before dictations or recordings go. */
+/** Text of the dialog in which the user confirms an action on dictations. */
 export function questionOf(action: HistoryConfirmAction, t: Translate): Question {
   switch (action.kind) {
     case 'delete_entry':

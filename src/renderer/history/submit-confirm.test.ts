@@ -4,7 +4,7 @@ import { createReducerStore } from '../base/useReducerStore'
 import { historyPageReducer, initialHistoryPageState } from './page-state'
 import { submitHistoryConfirm } from './submit-confirm'
 
-test('thousands of entries are not deleted one after the other', async () => {
+test('selected entries are deleted at the same time, not one after the other', async () => {
   const store = createReducerStore(initialHistoryPageState([]), historyPageReducer)
   const ids = ['a', 'b', 'c']
   store.send({ type: 'selection.toggleMode' })

@@ -3,7 +3,7 @@ import type { HistoryConfirmAction, HistoryPageStore } from './page-state'
 
 type Api = Pick<DesktopApi, 'deleteHistory' | 'deleteRecording' | 'convertToNote'>
 
-/** Does what the user has confirmed; the dialog closes however it ends. */
+/** Runs the action that the user has confirmed. The dialog closes even if it fails. */
 export async function submitHistoryConfirm(api: Api, store: HistoryPageStore): Promise<void> {
   if (!store.send({ type: 'confirm.submit' })) return
   const { confirm } = store.read()
@@ -25,7 +25,8 @@ async function carryOut(action: HistoryConfirmAction, api: Api): Promise<void> {
       await api.deleteRecording(action.entry.sessionId)
       return
     case 'delete_selected':
-      // Side by side they share their answers: one after the other, each would redraw a list of thousands.
+      // At the same time, so that deletions share a snapshot. One after the other, each would render
+      // thousands of rows anew.
       await Promise.all(action.ids.map(sessionId => api.deleteHistory(sessionId)))
       return
     case 'convert_to_note':

@@ -12,7 +12,7 @@ const COPIED_FLAG_MS = 1500
 
 export type HistoryActions = ReturnType<typeof useHistoryActions>
 
-/** What can be done with dictations. Whatever fails says so. */
+/** Actions of the history screen. Each shows a toast when it fails. */
 export function useHistoryActions(store: HistoryPageStore) {
   const api = useDesktopApi()
   const toast = useToast()
@@ -53,7 +53,7 @@ export function useHistoryActions(store: HistoryPageStore) {
 
       submitConfirm: () => attempt(() => submitHistoryConfirm(api, store)),
 
-      /** Keeps what AI has put in order. */
+      /** Stores a text that AI has structured as the text of the dictation. */
       saveStructured: (sessionId: string, markdown: string) =>
         attempt(
           () => {

@@ -6,7 +6,9 @@ import { filterHistoryEntries, groupEntriesByDay } from './history-list'
 import { type HistoryRecord, historyRecordsOf } from './history-record'
 import type { HistoryPageState } from './page-state'
 
-/** All entries that the user looks for, and under their days as many of them as are drawn. */
+/**
+ * All entries that match the search and the date range, and the first `visibleCount` of them, grouped by day.
+ */
 export function useHistoryList(state: HistoryPageState, history: HistoryEntry[]) {
   const { query, dateRange, sortOrder, visibleCount } = state
   const { dateLocale } = useI18n()
@@ -24,7 +26,10 @@ export function useHistoryList(state: HistoryPageState, history: HistoryEntry[])
   return { found, groups }
 }
 
-/** The first letter of a search doesn't wait for the texts of thousands of entries: they are made in idle moments. */
+/**
+ * Builds the search texts of all entries in idle moments: thousands of them would delay the first letter of a
+ * search.
+ */
 function prepareSearch(records: HistoryRecord[]): () => void {
   let next = 0
   const prepare = (moment: IdleDeadline) => {

@@ -16,13 +16,18 @@ import './RecordingPlayer.css'
 
 interface RecordingPlayerProps {
   sessionId: string
-  /** Whose recording it is: both may have one of the same id. */
+  /**
+   * Says which recording is meant: a dictation in the history and a note can have recordings with the same
+   * id.
+   */
   source: 'history' | 'note'
 }
 
 const SCHEMES = { history: 'nuv-recording', note: 'nuv-note-recording' } as const
 
-/** Plays the recording of a dictation. It falls silent when another one is opened or another view is shown. */
+/**
+ * Plays the recording of a dictation. Playback stops when it gets another recording or another view is shown.
+ */
 export function RecordingPlayer({ sessionId, source }: RecordingPlayerProps) {
   return <Player key={`${source} ${sessionId}`} sessionId={sessionId} source={source} />
 }
@@ -89,7 +94,7 @@ function Waveform({ sessionId, played, times, onSeek }: WaveformProps) {
   }
   const handlePress = (event: PointerEvent) => {
     if (event.button !== 0) return
-    // The moves come here until the button is released, wherever the pointer goes.
+    // The slider gets all pointer moves until the button is released, also those outside it.
     event.currentTarget.setPointerCapture(event.pointerId)
     seekTo(event)
   }
@@ -116,7 +121,7 @@ function Waveform({ sessionId, played, times, onSeek }: WaveformProps) {
     >
       {heights.map((height, index) => (
         <i
-          // biome-ignore lint/suspicious/noArrayIndexKey: a bar is its place
+          // biome-ignore lint/suspicious/noArrayIndexKey: a bar is identified by its position
           key={index}
           style={{ height }}
           data-played={index / WAVEFORM_BAR_COUNT < played}

@@ -2,17 +2,17 @@ export const MIC_TEST_SECONDS = 30
 export const MIC_TEST_BARS = 16
 
 export type MicTestState =
-  | { phase: 'idle' /** Of the last test, 0 before the first. */; lastPeak: number }
+  | { phase: 'idle' /** Highest level of the last test; 0 without one. */; lastPeak: number }
   | { phase: 'starting'; reqId: number }
   | RunningMicTest
   | { phase: 'error'; message: string }
 
-/** Levels go from 0 to 1. */
+/** A test that is recording. All levels go from 0 to 1. */
 export interface RunningMicTest {
   phase: 'running'
   reqId: number
   sessionId: string
-  /** What was heard in the last moments, the newest at the end. */
+  /** The most recent levels, the newest last. */
   bars: number[]
   level: number
   peakLevel: number
@@ -27,7 +27,7 @@ export type MicTestAction =
   | { type: 'tick'; reqId: number }
   | { type: 'stop' }
 
-/** What comes from a test that was stopped changes nothing. */
+/** Ignores actions of a test that was stopped or replaced. */
 export function micTestReducer(state: MicTestState, action: MicTestAction): MicTestState {
   if (action.type === 'stop') {
     if (state.phase === 'idle') return state

@@ -13,7 +13,7 @@ function openMicrophone() {
   return { ...api, test: new MicTest(api) }
 }
 
-test('the meter follows what is heard, keeps it while nothing is told, and remembers the peak', async () => {
+test('the meter shows the latest levels, keeps them when a poll fails, and ends after 30 s with the peak', async () => {
   const { test: microphone, getMicTestLevels, startMicTest, stopMicTest } = openMicrophone()
   getMicTestLevels.mockResolvedValueOnce([...new Array(15).fill(0.2), 0.734, 0.9])
   getMicTestLevels.mockResolvedValueOnce([0.1, 0.3])
@@ -32,7 +32,7 @@ test('the meter follows what is heard, keeps it while nothing is told, and remem
   expect(vi.getTimerCount()).toBe(0)
 })
 
-test('a test that is stopped while it starts leaves no microphone open, and the next one is its own', async () => {
+test('a test that is stopped while it starts closes its microphone, and leaves the next test alone', async () => {
   const { test: microphone, startMicTest, stopMicTest } = openMicrophone()
   let open = (_session: { sessionId: string }) => {}
   startMicTest.mockReturnValueOnce(
@@ -55,13 +55,16 @@ test('a test that is stopped while it starts leaves no microphone open, and the 
 test.each([
   ['refused', '无法访问麦克风，请检查系统权限。'],
   ['运行时请求失败 /sessions/start: {"code":"mic_not_found"}', '找不到麦克风，请检查输入设备'],
-])('a microphone that can’t be opened (%s) is told, and can be tried again', async (failure, message) => {
-  const { test: microphone, startMicTest } = openMicrophone()
-  startMicTest.mockRejectedValueOnce(new Error(failure))
-  await microphone.start('')
-  expect(microphone.read()).toEqual({ phase: 'error', message })
-  void microphone.start('')
-  await vi.advanceTimersByTimeAsync(0)
-  expect(microphone.read().phase).toBe('running')
-  microphone.stop()
-})
+])(
+  'a microphone that fails to open (%s) shows an error, and can be tried again',
+  async (failure, message) => {
+    const { test: microphone, startMicTest } = openMicrophone()
+    startMicTest.mockRejectedValueOnce(new Error(failure))
+    await microphone.start('')
+    expect(microphone.read()).toEqual({ phase: 'error', message })
+    void microphone.start('')
+    await vi.advanceTimersByTimeAsync(0)
+    expect(microphone.read().phase).toBe('running')
+    microphone.stop()
+  },
+)

@@ -9,7 +9,7 @@ const NO_MICROPHONE = '无法访问麦克风，请检查系统权限。'
 
 type MicTestApi = Pick<DesktopApi, 'startMicTest' | 'getMicTestLevels' | 'stopMicTest'>
 
-/** Listens to a microphone for half a minute at most, and shows by its state how loud it is. */
+/** Tests a microphone for at most half a minute. The state holds its current volume, for a level meter. */
 export class MicTest {
   readonly #api: MicTestApi
   readonly #store = createReducerStore<MicTestState, MicTestAction>(
@@ -27,13 +27,13 @@ export class MicTest {
   read = this.#store.read
   subscribe = this.#store.subscribe
 
-  /** Without a device: the system's default. */
+  /** An empty `deviceId` stands for the system's default microphone. */
   async start(deviceId: string): Promise<void> {
     const reqId = ++this.#lastReqId
     if (!this.#store.send({ type: 'start', reqId })) return
     try {
       const { sessionId } = await this.#api.startMicTest(deviceId)
-      // Who has stopped it meanwhile wants no microphone open.
+      // The user has stopped the test meanwhile: close the microphone again.
       if (!this.#store.send({ type: 'started', reqId, sessionId })) return void this.#end(sessionId)
       this.#clock = setInterval(() => this.#tick(reqId), 1000)
       await this.#follow(reqId, sessionId)
@@ -62,7 +62,7 @@ export class MicTest {
     if (state.phase === 'running' && state.secondsLeft === 0) this.stop()
   }
 
-  /** The meter keeps its last levels while there are no new ones. */
+  /** Polls the levels. While the runtime program has no new ones, the meter keeps the last. */
   async #follow(reqId: number, sessionId: string): Promise<void> {
     const levels = await this.#api.getMicTestLevels(sessionId).catch(() => [])
     const state = this.read()

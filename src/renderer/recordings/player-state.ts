@@ -1,10 +1,10 @@
 export interface HistoryPlayerState {
-  /** The recording that is heard. */
+  /** Id of the recording while it is playing; `null` while it is stopped. */
   playingId: string | null
-  /** In seconds; 0 while nobody knows. */
+  /** In seconds; 0 until the length is known. */
   duration: number
   currentTime: number
-  /** Its file is gone, or can't be read. */
+  /** The file of the recording is missing or can't be read. */
   hasFailed: boolean
 }
 

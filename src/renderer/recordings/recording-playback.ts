@@ -6,14 +6,14 @@ import {
   STOPPED_PLAYER,
 } from './player-state'
 
-/** Speech is recorded with room above it. */
+/** Amplifies the sound a little: speech is recorded with headroom. */
 const GAIN = 1.2
 
 interface Sound {
   element: HTMLAudioElement
-  /** Ends with the sound: what its element says later counts for nothing. */
+  /** Aborted when the sound is released: removes its listeners and disconnects its audio nodes. */
   ending: AbortController
-  /** Where to go on, as a part of the whole, once its length is known. */
+  /** Where to continue once the length is known, as a fraction of it. */
   pendingSeek?: number
 }
 
@@ -32,7 +32,7 @@ export class RecordingPlayback {
     this.store = createReducerStore(STOPPED_PLAYER, historyPlayerReducer)
   }
 
-  /** Learns how long it is. */
+  /** Loads the metadata of the recording to learn its length. */
   open(): void {
     this.store.send({ type: 'reset' })
     const probe = this.#load('metadata')
@@ -55,7 +55,7 @@ export class RecordingPlayback {
     else this.#play()
   }
 
-  /** Takes a part of the whole. A recording that rests begins there. */
+  /** Jumps to a fraction of the length. A stopped recording starts playing there. */
   seek(fraction: number): void {
     const { duration } = this.store.read()
     const currentTime = fraction * duration

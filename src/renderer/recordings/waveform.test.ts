@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { buildPseudoWaveform, formatPlaybackTime } from './waveform'
 
-test('each recording has a picture of its own, always the same', () => {
+test('each recording has a waveform of its own, always the same', () => {
   const bars = buildPseudoWaveform('a1b2c3')
   expect(bars).toEqual(buildPseudoWaveform('a1b2c3'))
   expect(bars).not.toEqual(buildPseudoWaveform('a1b2c4'))
@@ -17,6 +17,6 @@ test.each([
   [3600, '60:00'],
   [Number.POSITIVE_INFINITY, '0:00'],
   [Number.NaN, '0:00'],
-])('%s seconds read %s', (seconds, text) => {
+])('%s seconds are shown as %s', (seconds, text) => {
   expect(formatPlaybackTime(seconds)).toBe(text)
 })

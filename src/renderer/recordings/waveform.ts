@@ -4,8 +4,8 @@ const TALLEST = 18
 const LOWEST = 3
 
 /**
- * The heights of a recording's bars in pixels. They are drawn from its id, not from its sound: each recording has a
- * picture of its own, at once, and always the same.
+ * Heights of the bars in pixels. They are computed from the id of the recording, not from its sound: so each
+ * recording has a waveform of its own, at once, and always the same.
  */
 export function buildPseudoWaveform(sessionId: string): number[] {
   const random = randomNumbers(sessionId)
