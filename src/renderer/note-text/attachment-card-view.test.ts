@@ -11,7 +11,7 @@ afterAll(() => page?.close())
 const card = (id: string, fileName: string, size = '') =>
   `<div class="note-att-card" data-att-id="${id}" data-att-session="note" data-file-name="${fileName}" data-size="${size}"></div>`
 
-test('a card says what the file is, and opens it by mouse and by key', async () => {
+test('a card shows the name, size and type of its file, and opens it by mouse and by key', async () => {
   await page.call('show', card('1', 'plan.pdf', '1600000') + card('2', '', '900'))
   expect(await page.call('blocks')).toEqual(['plan.pdf1.5 MB · PDF', '未命名附件900 B'])
   await page.click('.note-att-card__name')
@@ -21,13 +21,13 @@ test('a card says what the file is, and opens it by mouse and by key', async () 
   expect(await page.call('whatWasTold')).toEqual(['open note/1', 'open note/1'])
 })
 
-test('a file that is gone is reported', async () => {
+test('opening a file that is missing shows an error', async () => {
   await page.call('show', card('lost', 'plan.pdf'))
   await page.click('.note-att-card__name')
   expect(await page.call('whatWasTold')).toEqual(['open note/lost', '打开附件失败: 这个文件已经不在了'])
 })
 
-test('its button takes it out of the text, where an undo brings it back; who only reads has none', async () => {
+test('the remove button deletes a card, undo restores it, and a read-only note has no such button', async () => {
   await page.call('show', `<p>a</p>${card('1', 'plan.pdf')}<p>b</p>`)
   await page.click('.note-att-card__remove')
   expect(await page.call('blocks')).toEqual(['a', 'b'])
@@ -37,7 +37,7 @@ test('its button takes it out of the text, where an undo brings it back; who onl
   expect(await page.call('canRemove')).toBe(false)
 })
 
-test('a card that was clicked goes by the key that deletes', async () => {
+test('Backspace deletes a card that was clicked', async () => {
   await page.call('show', `<p>a</p>${card('1', 'plan.pdf')}<p>b</p>`)
   await page.click('.note-att-card__name')
   await page.press('Backspace')

@@ -8,7 +8,7 @@ import { type AttachmentCard, cardAttributes } from './attachment-card'
 import { attachmentProblemText } from './attachment-problem'
 import './attachment-card.css'
 
-/** What a card needs of the page that it stands on. */
+/** What attachment cards use of their page. */
 export interface AttachmentCardPage {
   api: Pick<DesktopApi, 'openNoteAttachment'>
   t: Translate
@@ -32,8 +32,8 @@ const VARIANTS: Record<string, IconVariant> = {
 }
 
 /**
- * A card as the user sees it while writing: it opens its file and can be removed. Plain elements, since a component would
- * be drawn again by each key that moves it.
+ * The attachment card in an open note: it opens its file and can be removed. It is made of plain DOM
+ * elements, since a React component would render again with every keystroke that moves it.
  */
 export class AttachmentCardView implements NodeView {
   readonly dom = element('div')
@@ -66,7 +66,7 @@ export class AttachmentCardView implements NodeView {
     return true
   }
 
-  /** Keys on the card are for the card. */
+  /** Keeps key events on the card, and all events of its button, from the editor. */
   stopEvent(event: Event): boolean {
     return event.type.startsWith('key') || (event.target as Element).closest('button') !== null
   }
@@ -92,7 +92,7 @@ export class AttachmentCardView implements NodeView {
     const details = [sizeBytes === null ? '' : formatFileSize(sizeBytes), type].filter(Boolean).join(' · ')
     const meta = element('span', 'note-att-card__meta')
     meta.append(name, element('span', 'note-att-card__sub', details))
-    // Its own name, without that of the button in it.
+    // Without a label of its own, the card would also be read out with the name of its button.
     this.dom.ariaLabel = [name.textContent, details].filter(Boolean).join(', ')
 
     const remove = element('button', 'note-att-card__remove icon-button')
@@ -114,7 +114,7 @@ export class AttachmentCardView implements NodeView {
     if (!answer.ok) showToast(t('打开附件失败'), { subtitle: t(attachmentProblemText(answer.reason)) })
   }
 
-  /** Only from the text: the file stays for whoever undoes it. */
+  /** Removes the card from the text. The file stays, so that an undo can restore the card. */
   #remove(): void {
     const position = this.#position()
     if (position === undefined) return
@@ -123,7 +123,7 @@ export class AttachmentCardView implements NodeView {
   }
 }
 
-/** For the option `withNodeView` of the card's node. */
+/** Value for the option `withNodeView` of the `attachmentCard` node. */
 export function attachmentCardView(page: AttachmentCardPage): NodeViewRenderer {
   return ({ editor, node, getPos }) => new AttachmentCardView(editor, node, getPos, page)
 }

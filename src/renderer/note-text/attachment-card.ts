@@ -10,7 +10,10 @@ export interface AttachmentCard {
 }
 
 interface AttachmentCardOptions {
-  /** Draws cards that can be used, as `attachmentCardView` does. Without it they are mere markup. */
+  /**
+   * Renders cards that open their file and can be removed, see `attachmentCardView`. `null` renders plain
+   * HTML.
+   */
   withNodeView: NodeViewRenderer | null
 }
 
@@ -25,7 +28,7 @@ declare module '@tiptap/core' {
 const UNKNOWN_TYPE = 'application/octet-stream'
 const [ICON, META, NAME, SUB] = ATTACHMENT_CARD_PART_CLASSES
 
-/** A file of the note that is no image, as a block of its own. */
+/** A file of the note other than a picture, shown as a block of its own. */
 export const attachmentCard = Node.create<AttachmentCardOptions>({
   name: 'attachmentCard',
   group: 'block',
@@ -76,7 +79,7 @@ export const attachmentCard = Node.create<AttachmentCardOptions>({
   },
 })
 
-/** What a card's element carries. */
+/** HTML attributes that hold the data of an attachment card. */
 export function cardAttributes(card: AttachmentCard): Record<string, string> {
   return {
     class: ATTACHMENT_CARD_CLASS,

@@ -3,8 +3,8 @@ import type { NoteAttachment } from '#shared/notes/records'
 import { cardAttributes } from './attachment-card'
 
 /**
- * Notes have cards for their files where other texts have links. A link that fills its paragraph gives way to the card;
- * of any other the words stay, and the card comes below them.
+ * Replaces links to files of the note by attachment cards. A paragraph with nothing but the link is replaced
+ * as a whole. Anywhere else the text of the link stays, and the card goes below it.
  */
 export function replaceAttachmentLinks(html: string, attachments: NoteAttachment[]): string {
   if (!html.includes(`href="${ATTACHMENT_SCHEME}:`)) return html

@@ -6,5 +6,8 @@ const PROBLEMS: Record<string, string> = {
   'copy-failed': '无法保存到所选位置',
 }
 
-/** Why a file of a note was neither opened nor saved, as source text for `t`. Other reasons are the system's own words. */
+/**
+ * Translation key for the reason why a file of a note could not be opened or saved. A reason that the table
+ * lacks is a message of the system: no application can open the file.
+ */
 export const attachmentProblemText = (reason: string) => PROBLEMS[reason] ?? '没有应用能打开这个文件'

@@ -1,12 +1,15 @@
 import type { Nodes, PhrasingContent } from 'mdast'
 
-/** Ends before the punctuation of its sentence, and where a Chinese one goes on without a blank. */
+/**
+ * Matches a web address up to the punctuation of its sentence, also Chinese punctuation, which no blank
+ * follows.
+ */
 const WEB_ADDRESS =
   /\bhttps?:\/\/(?:\([^\s()<>]*\)|[^\s()<>"\u3000-\u303f\uff01-\uff60“”‘’…])+(?<![.,:;!?'*_~\]])/gi
 
 /**
- * Makes a link of each web address in a text. In a bare one other programs take the backslash before a sign of Markdown
- * for a part of the address.
+ * Turns each web address in a text into a link. Markdown escapes characters by a backslash, and in a bare
+ * address other programs take that for a part of the address.
  */
 export function linkBareAddresses(node: Nodes): void {
   if (!('children' in node) || node.type === 'link') return

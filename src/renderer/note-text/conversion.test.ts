@@ -20,7 +20,7 @@ const roundTrip = (html: string, assetMode = 'keep') =>
 
 const fence = '```'
 
-describe('a note becomes Markdown that anyone would write, and comes back unchanged', () => {
+describe('a note becomes Markdown as people write it, and converts back unchanged', () => {
   test.each([
     [
       '<h1>标题</h1><p>第一段</p><p></p><p></p><p>第二段</p>',
@@ -75,7 +75,7 @@ describe('a note becomes Markdown that anyone would write, and comes back unchan
   })
 })
 
-describe('a card is a line of Markdown', () => {
+describe('attachment cards in Markdown', () => {
   const card = (data: string) => `<div class="note-att-card" ${data}></div>`
   const file = (id: string, fileName: string) => ({
     ...{ id, fileName, kind: 'file', filePath: `/notes/note/${id}.pdf`, createdAt: '' },
@@ -94,14 +94,14 @@ describe('a card is a line of Markdown', () => {
     expect(await page.call('markdownToNoteHtml', markdown, [file('1', fileName)])).toBe(before)
   })
 
-  test('beside a text in a task it leaves the text where it is', async () => {
+  test('a card in a task leaves the text beside it in place', async () => {
     const html = `<ul data-type="taskList"><li data-type="taskItem"><p>a</p>${card('data-att-id="1" data-att-session="note" data-file-name="b.pdf"')}</li></ul>`
     const { before, after } = await roundTrip(html)
     expect(before).toContain('<p>a</p><div class="note-att-card"')
     expect(after).toBe(before)
   })
 
-  test('in an exported text it leads to the file beside it, as does a picture', async () => {
+  test('in exported Markdown, cards and pictures link to the files in the assets folder', async () => {
     const html = `${card('data-att-id="2" data-att-session="note" data-file-name="a b.pdf"')}<img src="nuv-note-attachment://note/1.pdf">`
     const options = { attachments: [file('1', 'a b.pdf'), file('2', 'a b.pdf')] }
     expect(await page.call('noteHtmlToMarkdown', html, options)).toBe(
@@ -112,7 +112,7 @@ describe('a card is a line of Markdown', () => {
   test.each([
     ['[附件: 50%.pdf](./assets/50%.pdf)', 'data-att-id="50%" data-att-session="" data-file-name="50%.pdf"'],
     ['text\n[附件: a](<https://a.test/b c>)', 'data-att-id="" data-att-session="" data-file-name="a"'],
-  ])('%s is one, too', async (markdown, data) => {
+  ])('%s is read as a card', async (markdown, data) => {
     expect(await page.call('markdownToNoteHtml', markdown)).toContain(`<div class="note-att-card" ${data}`)
   })
 })
@@ -137,24 +137,24 @@ test.each([
   ],
   ['10<sup>6</sup> H<sub>2</sub>O 1<sup>st</sup>', '<p>10⁶ H₂O 1st</p>'],
   ['\ufeff', ''],
-])('%j from elsewhere is arranged as notes have it', async (markdown, expected) =>
+])('%j from elsewhere becomes blocks that a note can hold', async (markdown, expected) =>
   expect(await page.call('markdownToNoteHtml', markdown)).toBe(expected),
 )
 
-test('footnotes stay what they are', async () => {
+test('footnotes of a document stay as text', async () => {
   const html = await page.call('markdownToNoteHtml', 'a[^1]\n\n[^1]: Ibid.\n[^2]: b', [], 'document')
   expect(html).toBe('<p>a[^1]</p><p>[^1]: Ibid.</p><p>[^2]: b</p>')
   expect(await page.call('noteHtmlToMarkdown', html)).toBe('a[^1]\n\n[^1]: Ibid.\n\n[^2]: b')
 })
 
-test('what a note can’t hold of a document stays as words', async () => {
+test('pictures and code labels of a document that a note can’t hold stay as text', async () => {
   const markdown = '![Sales in May](may.svg)\n\n```{note}\nclosed\n```\n\n<!-- for the printer -->'
   expect(await page.call('markdownToNoteHtml', markdown, [], 'document')).toBe(
     '<p>Sales in May</p><pre><code>{note}\nclosed</code></pre>',
   )
 })
 
-test('a document that was written to a fixed width flows in the note', async () => {
+test('a document that was wrapped at a fixed width loses those line breaks', async () => {
   const lines = 'This [module](https://a.test/docs/ref/#view) exports the editor\nview, see\n`README.md`.'
   const address = 'Ada King\n12 Harbour Street'
   const html = await page.call(
@@ -169,7 +169,7 @@ test('a document that was written to a fixed width flows in the note', async () 
   )
 })
 
-describe('whoever writes Markdown here, or pastes a text that may be none, misses nothing', () => {
+describe('Markdown written in a note, and pasted text that may not be Markdown, lose no text', () => {
   test.each([
     [
       'git checkout <branch> <!-- or <b>none</b> -->',
@@ -202,22 +202,22 @@ describe('whoever writes Markdown here, or pastes a text that may be none, misse
       'Is $\\mathbf{x}_{t}$ or $y_{t}$ \\(b \\neq c\\)? **$5**\n\\[\nE\n=\nmc^2\n\\]\n\\[1\\] and $6',
       '<p>Is $\\mathbf{x}_{t}$ or $y_{t}$ \\(b \\neq c\\)? <strong>$5</strong></p><p>\\[<br>E<br>=<br>mc^2<br>\\]</p><p>[1] and $6</p>',
     ],
-  ])('%j was copied elsewhere', async (text, expected) =>
+  ])('pasted text %j', async (text, expected) =>
     expect(await page.call('markdownToNoteHtml', text, [], 'clipboard')).toBe(expected),
   )
 
-  test('in a list that gets another item', async () =>
+  test('a new item may repeat a number of its list', async () =>
     expect(await page.call('markdownToNoteHtml', '1. a\n2. new\n2. b')).toBe(
       '<ol><li><p>a</p></li><li><p>new</p></li><li><p>b</p></li></ol>',
     ))
 
-  test('in a row with more cells than its table', async () =>
+  test('a table row with too many cells keeps all of them', async () =>
     expect(await page.call('markdownToNoteHtml', '|a|b|\n|-|-|\n|1|2 | `3 || 4` |')).toContain(
       '<td><p>2 | <code>3 || 4</code></p></td>',
     ))
 })
 
-test('for other programs Markdown keeps to the standard, which knows less of Chinese and of lines', async () => {
+test('Markdown for other programs follows the standard for Chinese emphasis, tildes and line breaks', async () => {
   const { before, markdown, after } = await roundTrip(
     '<p><strong>注意：</strong>这是<br>10~20元 <strong>a<br></strong>b</p><p></p>',
     'assets-dir',
@@ -226,7 +226,7 @@ test('for other programs Markdown keeps to the standard, which knows less of Chi
   expect(`${after}<p></p>`).toBe(before.replace('<br></strong>', '</strong><br>'))
 })
 
-test('for other programs a bare address is a link, which leads where it says', async () => {
+test('in Markdown for other programs, a bare web address is a link to exactly that address', async () => {
   const { markdown } = await roundTrip(
     '<ul><li><p>见https://a.test/b_c*d?e=f&amp;copy=1，<strong>a_b.md</strong> (http://a.test/b_(c)).</p></li></ul><p><a href="https://a.test/b_c">a_b http://a.test/b</a></p>',
     'assets-dir',
@@ -236,18 +236,18 @@ test('for other programs a bare address is a link, which leads where it says', a
   )
 })
 
-test('no note loses anything on its way to Markdown and back', async () => {
+test('any note survives the conversion to Markdown and back', async () => {
   await fc.assert(
     fc.asyncProperty(noteHtml(), async html => {
       const { before, markdown, after } = await roundTrip(html)
-      // A note without a word may come back empty.
+      // A note without any text may come back empty.
       if (markdown) expect(after).toBe(before)
     }),
     { numRuns: Number(process.env.RUNS ?? 150) },
   )
 })
 
-/** Notes of any shape, full of what Markdown takes for signs. */
+/** Generates notes of any structure, full of characters that are Markdown syntax. */
 function noteHtml(): fc.Arbitrary<string> {
   const escaped = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;')
   const joined = (parts: fc.Arbitrary<string>, minLength: number, maxLength: number) =>

@@ -17,7 +17,7 @@ const headlessNoteEditorExtensions = [...noteSchema, CodeBlock, attachmentCard]
 let headlessEditor: Editor | null = null
 let isBusy = false
 
-/** Lends the one editor that nobody sees. A step must not ask for it again. */
+/** Runs `step` with the editor that all conversions share. `step` must not call this function again. */
 export function withHeadlessEditor<T>(step: (editor: Editor) => T): T {
   if (isBusy) {
     throw new Error(
@@ -41,8 +41,8 @@ export function withHeadlessEditor<T>(step: (editor: Editor) => T): T {
 
 interface MarkdownOptions {
   /**
-   * "assets-dir" is for other programs: links to the note's files lead into the folder beside an exported text. "keep"
-   * is for texts that come back.
+   * "assets-dir" is for other programs: links to the note's files lead into the folder `assets` beside the
+   * exported text. "keep" leaves the links as they are, for Markdown that becomes a note again.
    */
   assetMode?: 'assets-dir' | 'keep'
   attachments?: NoteAttachment[]
@@ -66,10 +66,10 @@ export function noteHtmlToMarkdown(
   })
 }
 
-/** In HTML blanks may only arrange the markup. */
+/** Finds lines that start with an HTML tag. In such a text, blanks may only indent the markup. */
 const HTML_LINE = /^\s*<\/?[a-z]/im
 
-/** Cards get their names, types and sizes back from the note's attachments. */
+/** Converts Markdown to note HTML. Attachment cards get their names, types and sizes from `attachments`. */
 export function markdownToNoteHtml(
   markdown: string,
   attachments: NoteAttachment[] = [],
@@ -88,7 +88,7 @@ export function markdownToNoteHtml(
   return showForeignTags(sanitizeNoteHtml(html))
 }
 
-/** The body of a note that may have been stored as Markdown. */
+/** Returns a stored note as HTML. Some notes were stored as Markdown. */
 export function toNoteHtml(stored: string): string {
   return looksLikeMarkdown(stored) ? markdownToNoteHtml(stored) : stored
 }
@@ -97,7 +97,7 @@ function looksLikeMarkdown(text: string): boolean {
   return /^\s*[^<\s]/.test(text)
 }
 
-/** What the file behind an address is called in an exported folder; null for an address of something else. */
+/** Name that a file of the note has in the exported folder; `null` when the address is not that of a file. */
 function resolveAttachmentFileName(
   address: string,
   attachments: NoteAttachment[],
@@ -105,7 +105,7 @@ function resolveAttachmentFileName(
 ): string | null {
   const file = parseAttachmentUrl(address)
   if (!file) return null
-  // Older texts name a file in its address as it is shown.
+  // Addresses in older notes hold the displayed name of the file instead of its id.
   const attachment = attachments.find(
     ({ id, fileName }) => id === file.attachmentId || fileName === file.fileName,
   )

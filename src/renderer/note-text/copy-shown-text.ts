@@ -1,7 +1,10 @@
 import type { ClipboardEvent } from 'react'
 import { htmlToText } from '#shared/text/html-to-text'
 
-/** What is copied out of a text that is only shown. The browser would leave out the signs of its lists. */
+/**
+ * Copies a selection from rendered text. Adds the bullets and numbers of lists, which the browser would leave
+ * out.
+ */
 export function copyShownText(event: ClipboardEvent): void {
   const selection = getSelection()
   if (!selection?.rangeCount) return
@@ -15,13 +18,13 @@ export function copyShownText(event: ClipboardEvent): void {
 function copyOf(range: Range): HTMLElement {
   const copied = document.createElement('div')
   const list = range.commonAncestorContainer
-  // Between its items nothing says what kind of list it is.
+  // A selection within one list lacks the list element, and so the kind of the list: add it.
   const isInList = list instanceof HTMLOListElement || list instanceof HTMLUListElement
   const place = isInList ? copied.appendChild(list.cloneNode() as Element) : copied
   place.append(range.cloneContents())
   for (const button of copied.querySelectorAll('button')) button.remove()
 
-  // A list of which only the end is copied goes on with its numbers.
+  // When only the end of a numbered list is copied, its items keep their numbers.
   const copiedLists = copied.querySelectorAll('ol')
   listsAround(range).forEach(({ start, index }, depth) => {
     const copiedList = copiedLists[depth]
@@ -30,7 +33,7 @@ function copyOf(range: Range): HTMLElement {
   return copied
 }
 
-/** The numbered lists in which the copied part begins, the outermost first. */
+/** The numbered lists around the start of the selection, the outermost first. */
 function listsAround({ startContainer, commonAncestorContainer: whole }: Range) {
   const lists: { start: number; index: number }[] = []
   for (let node: Node | null = startContainer; node && node !== whole; node = node.parentNode) {

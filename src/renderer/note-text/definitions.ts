@@ -1,8 +1,9 @@
 import type MarkdownIt from 'markdown-it'
 
 /**
- * For a reader of Markdown: lines that would disappear as the address of a link, and stay. Notes know no footnotes, but keep
- * what was written; and below a mail or in a log an address is there to be read.
+ * Plugin for markdown-it, which removes lines like `[label]: address` from the text as definitions of links.
+ * This keeps footnotes, since notes have none, and definitions that no link uses: below a mail or in a log,
+ * the address is there to be read.
  */
 export function keepUnusedDefinitions(reader: MarkdownIt): void {
   const { ruler } = reader.block
@@ -12,7 +13,7 @@ export function keepUnusedDefinitions(reader: MarkdownIt): void {
   const contentOf = (state: State, line: number) =>
     state.src.slice(state.bMarks[line]! + state.tShift[line]!, state.eMarks[line])
 
-  /** Ends there, whatever follows. */
+  /** Reads a paragraph that ends before line `end` at the latest. */
   const readLines = (state: State, start: number, end: number) => {
     const { lineMax } = state
     state.lineMax = end
@@ -24,14 +25,14 @@ export function keepUnusedDefinitions(reader: MarkdownIt): void {
     const isFootnote = (line: number) => contentOf(state, line).startsWith('[^')
     if (isProbe || !isFootnote(line)) return false
     let end = line + 1
-    // In documents each begins on a line of its own, and goes on to be one only there.
+    // In a document, each footnote becomes a paragraph. Elsewhere, footnotes on consecutive lines share one.
     while (end < state.lineMax && !(state.env.origin === 'document' && isFootnote(end))) end++
     readLines(state, line, end)
     return true
   })
 
   ruler.before('reference', 'unused_definition', (state, line, _endLine, isProbe) => {
-    // Whoever has a document doesn't miss them.
+    // In a document, definitions are not meant to be read.
     if (isProbe || state.env.origin === 'document') return false
     const label = /^\[([^\]]+)\]:/.exec(contentOf(state, line))?.[1]
     state.env.references ??= findReferences(state.src)
@@ -41,7 +42,10 @@ export function keepUnusedDefinitions(reader: MarkdownIt): void {
   })
 }
 
-/** The labels that links refer to. "See [1]" is none: it would lose the address, and the brackets. */
+/**
+ * Labels that links refer to. "See [1]" doesn't count as a link: it would lose its brackets and hide the
+ * address.
+ */
 function findReferences(text: string): Set<string> {
   const labels = new Set<string>()
   for (const { 1: label, index } of text.matchAll(/\[([^[\]]+)\](?![:(])/g)) {

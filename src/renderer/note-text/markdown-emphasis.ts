@@ -2,16 +2,17 @@ import type { Strong } from 'mdast'
 import type { Handle, Options } from 'mdast-util-to-markdown'
 
 /**
- * Writes bold, italic and struck texts with signs where those will be understood, and as HTML elsewhere: signs between a
- * letter and a punctuation mark are none, which in Chinese text is the rule ("**注意：**这是"). `isForOthers` is to say that
- * the reader may not know Chinese as ours does.
+ * Writes bold, italic and struck-through text with Markdown markers where readers recognise them, and as HTML
+ * elsewhere. By the standard, a marker between a letter and punctuation doesn't count, which is common in
+ * Chinese text ("**注意：**这是"). `readMarkdown` recognises it there, but other programs may not (`isForOthers`).
  */
 export function emphasisHandlers(isForOthers: boolean): Options['handlers'] {
   const handler = (markers: string[], tag: string): Handle => {
     const write: Handle = (node, _parent, state, info) => {
       const sign = markers[0]![0]!
       const content = state.containerPhrasing(node as Strong, { ...info, before: sign, after: sign })
-      // Blanks at its ends stay outside: nobody sees that they are bold. For others a line ends with a backslash.
+      // Blanks at the ends go outside the markers, since bold makes no difference to them. For other
+      // programs, so does a line break, which is written as a backslash.
       const text = content.replace(isForOthers ? /(?:\\\n|\s)+$/ : /\s+$/, '').trimStart()
       if (!text) return content
       const [start, end] = content.split(text) as [string, string]
@@ -34,7 +35,8 @@ export function emphasisHandlers(isForOthers: boolean): Options['handlers'] {
 
 const isBlank = (character: string) => /^\s?$/.test(character)
 const isPunctuation = (character: string) => /[\p{P}\p{S}]/u.test(character)
-// Some readers take an emoji for a letter, and look through a "~" at what stands behind it.
+// Punctuation for all readers. Some treat an emoji as a letter, and look past a "~" at the character behind
+// it.
 const isSurePunctuation = (character: string) => /[\p{P}$+<=>^`|]/u.test(character)
 const isChinese = (character: string) => /[\p{sc=Han}\u3000-\u303f\uff01-\uff60]/u.test(character)
 
@@ -44,7 +46,7 @@ function isUnderstood(
   isForOthers: boolean,
 ): boolean {
   const standsFree = isBlank(outside) || isSurePunctuation(outside)
-  // Next to another sign of its kind nobody can tell them apart.
+  // Next to the same character, a marker can't be told apart from it.
   if (outside === marker[0] || inside === marker[0]) return false
   if (marker.startsWith('_')) return standsFree
   return standsFree || !isPunctuation(inside) || (!isForOthers && (isChinese(outside) || isChinese(inside)))

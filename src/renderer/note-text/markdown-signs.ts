@@ -1,14 +1,17 @@
-// What notes hold and Markdown has no sign for.
+// Markdown for parts of a note that Markdown has no syntax for: empty paragraphs and attachment cards.
 import { buildAttachmentUrl, parseAttachmentUrl } from '#shared/notes/attachment-url'
 import { linkTarget } from '#shared/notes/markdown-links'
 import type { AttachmentCard } from './attachment-card'
 
-/** An empty paragraph is a line that looks empty, but holds this. */
+/** A non-breaking space stands for an empty paragraph: Markdown ignores lines that are really empty. */
 export const EMPTY_LINE = '\u00a0'
 
 const CARD_LINE = /^\[附件:\s*((?:\\.|[^\]\\])*)\]\(\s*(?:<([^>]*)>|([^)]*))\)\s*$/
 
-/** `placeFile` says where the link to the file at an address is to lead. */
+/**
+ * Writes an attachment card as a line of Markdown. `placeFile` turns the address of its file into the one to
+ * write.
+ */
 export function writeCardLine(card: AttachmentCard, placeFile: (address: string) => string): string {
   const { attachmentId, sessionId, fileName } = card
   const name = fileName || 'attachment'
@@ -18,7 +21,7 @@ export function writeCardLine(card: AttachmentCard, placeFile: (address: string)
   return `[附件: ${name.replace(/[[\]\\]/g, '\\$&')}](${linkTarget(address)})`
 }
 
-/** Null for any other line. */
+/** Returns `null` when the line is not an attachment card. */
 export function readCardLine(
   line: string,
 ): Pick<AttachmentCard, 'attachmentId' | 'sessionId' | 'fileName'> | null {

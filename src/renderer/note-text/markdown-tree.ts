@@ -5,10 +5,10 @@ import { EMPTY_LINE, writeCardLine } from './markdown-signs'
 import { sanitizeNoteHtml } from './sanitize'
 import { serializeNote } from './serialize-note'
 
-/** Gives the place to which a link to a picture or file of the note is to lead. */
+/** Returns the address to write in a link to a picture or file of the note. */
 type PlaceFile = (address: string) => string
 
-/** A note as the writer of Markdown wants it. What Markdown has no signs for becomes HTML. */
+/** Converts a note to a Markdown syntax tree. Parts that Markdown has no syntax for become HTML. */
 export function markdownTree(note: Node, placeFile: PlaceFile): Root {
   return { type: 'root', children: blocks(note) }
 
@@ -49,7 +49,8 @@ export function markdownTree(note: Node, placeFile: PlaceFile): Root {
   function items(list: Node): ListItem[] {
     return list.children.map(item => {
       const children = blocks(item)
-      // Anything but a text with lists below it needs empty lines around it.
+      // `spread` writes empty lines between the blocks of an item. Only a text with nothing but lists below
+      // it needs none.
       const spread = !children.every(({ type }, index) => type === (index === 0 ? 'paragraph' : 'list'))
       return { type: 'listItem', spread, checked: item.attrs.checked, children }
     })
@@ -75,14 +76,17 @@ export function markdownTree(note: Node, placeFile: PlaceFile): Root {
     return (
       sanitizeNoteHtml(serializeNote(Fragment.from(node), node.type.schema))
         .replace(/(?<=<img [^>]*src=")[^"]*/g, placeFile)
-        // An empty line would end it.
+        // An empty line would end the HTML.
         .replaceAll('\n', '&#10;')
         .replaceAll('<tr>', '\n<tr>')
     )
   }
 }
 
-/** Markdown tables are grids of single texts or pictures below one row of headers. */
+/**
+ * Whether Markdown can express the table: each cell is one text or picture, only the first row has headers,
+ * and no cells are merged.
+ */
 function isPlainTable(table: Node): boolean {
   return table.children.every((row, index) =>
     row.children.every(
@@ -92,21 +96,23 @@ function isPlainTable(table: Node): boolean {
         rowspan === 1 &&
         childCount === 1 &&
         ['paragraph', 'image'].includes(firstChild!.type.name) &&
-        // Code in a cell can't say this.
+        // Code in a cell can't contain "\|": readers turn that into "|".
         !firstChild!.textContent.includes('\\|'),
     ),
   )
 }
 
-/** For headings and cells, which end with their line. */
+/**
+ * The text of a heading or table cell, which in Markdown has to fit on one line: line breaks become `<br>`.
+ */
 function singleLine(node: Node): PhrasingContent[] {
   return phrasing(node.children, { type: 'html', value: '<br>' })
 }
 
-/** Outermost first, where several end at one place. */
+/** Where several marks end at the same place, the first in this list is the outermost. */
 const MARKS = ['link', 'underline', 'bold', 'italic', 'strike']
 
-/** Texts with marks as a tree, in which the mark that reaches farthest holds the others. */
+/** Turns a flat row of texts with marks into a tree: the mark that covers the most texts holds the others. */
 function phrasing(
   texts: readonly Node[],
   lineBreak: PhrasingContent = { type: 'break' },

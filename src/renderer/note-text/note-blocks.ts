@@ -1,10 +1,10 @@
-/** Arranges what Markdown and web pages allow in the way that notes have it. Otherwise the editor would drop or move it. */
+/** Moves pictures and tasks to where a note can hold them. Otherwise the editor would drop or move them. */
 export function arrangeNoteBlocks(body: HTMLElement): void {
   for (const image of body.querySelectorAll('img')) liftOutOfText(image)
   for (const list of body.querySelectorAll('ul[data-type="taskList"]')) divideMixedList(list)
 }
 
-/** Images are blocks: one in the middle of a text divides it. */
+/** In a note, pictures are blocks: a picture in the middle of a paragraph splits it in two. */
 function liftOutOfText(image: HTMLImageElement): void {
   const text = image.closest('p, h1, h2, h3, h4, h5, h6')
   if (!text) return
@@ -32,7 +32,7 @@ function trimLine(line: Node): void {
   texts.at(-1)!.data = texts.at(-1)!.data.replace(/ +$/, '')
 }
 
-/** A list holds either tasks or other items. */
+/** Splits a list that mixes tasks and plain items: in a note, a list holds only one of the two. */
 function divideMixedList(list: Element): void {
   let part = list
   for (const item of [...list.children]) {

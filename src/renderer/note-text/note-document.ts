@@ -1,14 +1,15 @@
 import { createDocument } from '@tiptap/core'
 import type { Node, ParseOptions, Schema } from '@tiptap/pm/model'
 
-/** A stored note as its editor has it. */
+/** Parses the HTML of a stored note into an editor document. */
 export function readNote(html: string, schema: Schema): Node {
   return createDocument(html, schema, readingOptions(html))
 }
 
 /**
- * An editor writes blanks as somebody typed them, and no line breaks but those of code. Whoever breaks the lines of the markup
- * may have indented it, too.
+ * Options for parsing the HTML of a note. HTML from an editor has no line breaks outside code, and its blanks
+ * were typed: they are kept. HTML with line breaks may be indented, so blanks there may only arrange the
+ * markup.
  */
 export function readingOptions(html: string): ParseOptions {
   const isFromEditor = !html.replace(/<pre\b.*?<\/pre>/gs, '').includes('\n')

@@ -12,7 +12,11 @@ const TASK_TEXT = `:scope > div:not(.${ATTACHMENT_CARD_CLASS})`
 
 const MOST_COLUMNS = 50
 
-/** Web pages name any large number for a cell that goes from side to side; drawing so many would take forever. */
+/**
+ * Reads how many columns a table cell spans. Web pages may give any large number to a cell that fills its
+ * row, and rendering that many columns would take forever: it is reduced to the number of cells in the
+ * longest row.
+ */
 function columnsOf(cell: HTMLElement): number {
   const { colSpan } = cell as HTMLTableCellElement
   if (colSpan <= MOST_COLUMNS) return colSpan
@@ -21,11 +25,11 @@ function columnsOf(cell: HTMLElement): number {
 }
 
 /**
- * What a note can hold, for every editor of notes, but for code blocks and attachment cards: those look different where
- * somebody writes.
+ * Extensions that define what a note can hold, for all note editors. Code blocks and attachment cards are
+ * added by each editor, since they look different where the user can edit them.
  */
 export const noteSchema: AnyExtension[] = [
-  // While somebody types "2 * 3 * 4", the packages would take its stars away. `typedMarkdown` knows better.
+  // The packages would turn "2 * 3 * 4" into italics while the user types. `typedMarkdown` has better rules.
   Bold.extend({ addInputRules: () => [] }),
   Italic.extend({ addInputRules: () => [] }),
   StarterKit.configure({
@@ -38,11 +42,11 @@ export const noteSchema: AnyExtension[] = [
       openOnClick: false,
       autolink: false,
       markdownLinks: true,
-      // Note HTML has none of the attributes that the package adds for web sites.
+      // Leaves out the attributes that the package adds for web sites: note HTML has none of them.
       HTMLAttributes: { target: null, rel: null },
     },
   }),
-  // The package takes links and every other mark away from code.
+  // By default, the package removes links and all other marks from code.
   Code.extend({ excludes: 'code' }),
   TaskList,
   TaskItem.extend({
@@ -51,14 +55,15 @@ export const noteSchema: AnyExtension[] = [
         {
           tag: `li[data-type="${this.name}"]`,
           priority: 51,
-          // Editors put a task's text into a box. A card is none: what stands beside it would be lost.
+          // Editors wrap the text of a task in a `div`. An attachment card is a `div`, too: if it were taken
+          // for the content, the text beside it would be lost.
           contentElement: item => item.querySelector<HTMLElement>(TASK_TEXT) ?? (item as HTMLElement),
         },
       ]
     },
   }).configure({
     nested: true,
-    // A screen reader says itself that it is a box to tick; the package's own words for it are English.
+    // Screen readers announce a checkbox by themselves, and the package's own label is always English.
     a11y: { checkboxLabel: item => item.firstChild?.textContent || ' ' },
   }),
   Table.configure({ resizable: false }),
@@ -69,7 +74,7 @@ export const noteSchema: AnyExtension[] = [
         return {
           ...this.parent?.(),
           colspan: { default: 1, parseHTML: columnsOf },
-          // Nobody sets widths, and for each cell the package would look for them in the whole table.
+          // Notes have no column widths, and the package would search the whole table for them at each cell.
           colwidth: { default: null, parseHTML: () => null },
         }
       },

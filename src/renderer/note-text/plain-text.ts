@@ -1,11 +1,12 @@
-// The words of a note, without the package of the editor: lists, searches and copies have no time to wait for it.
+// Extracts plain text from notes without the editor package: lists, searches and copies can't wait until that
+// is loaded.
 import { BoundedMap } from '#shared/bounded-map'
 import { htmlToPlainText } from '#shared/text/html-to-text'
 
 const PLAIN_TEXT_CACHE_LIMIT = 1200
 const plainTexts = new BoundedMap<string, string>(PLAIN_TEXT_CACHE_LIMIT)
 
-/** What is listed and searched: one line a block, nothing of attachments. */
+/** The text of a note for lists and searches: a line for each block, without attachments. */
 export function notePlainText(body: string): string {
   const known = plainTexts.get(body)
   if (known !== undefined) return known
@@ -14,7 +15,7 @@ export function notePlainText(body: string): string {
   return text
 }
 
-/** The first line that says something; empty when there is none. */
+/** The first line that is not blank; empty when there is none. */
 export function noteTitleLine(body: string): string {
   const firstLine = (html: string) => /\S.*/.exec(notePlainText(html))?.[0].trim() ?? ''
   return firstLine(noteOpening(body)) || firstLine(body)
@@ -22,7 +23,7 @@ export function noteTitleLine(body: string): string {
 
 const EXCERPT_CHARS = 160
 
-/** The beginning of what follows the title, in one line. */
+/** The beginning of the text below the title, on one line. */
 export function noteExcerpt(body: string): string {
   const excerpt = excerptOf(notePlainText(noteOpening(body)))
   return excerpt.length < EXCERPT_CHARS ? excerptOf(notePlainText(body)) : excerpt
@@ -39,7 +40,7 @@ function excerptOf(text: string): string {
   return excerpt.slice(0, EXCERPT_CHARS)
 }
 
-/** Two items of a list must not read as one sentence. */
+/** Separator between two lines of an excerpt. Without it, two items of a list would read as one sentence. */
 function gapBehind(text: string): string {
   if (!text) return ''
   return /[.,:;!?…。，：；！？、]$/.test(text) ? ' ' : ' · '
@@ -47,16 +48,19 @@ function gapBehind(text: string): string {
 
 const OPENING_CHARS = 8000
 
-/** The first blocks of a long note, which is read for the list each time that it was saved; a shorter one whole. */
+/**
+ * The first blocks of a long note, or the whole of a shorter one. The list reads them again after each save,
+ * which would take too long with all of a long note.
+ */
 function noteOpening(body: string): string {
   if (body.length <= OPENING_CHARS) return body
   const opening = body.slice(0, OPENING_CHARS)
   const end = Math.max(opening.lastIndexOf('</p>'), opening.lastIndexOf('</h2>'))
-  // A card must not be cut in two.
+  // Never cut an attachment card in two.
   return end < 0 || opening.includes('<div') ? body : opening.slice(0, end)
 }
 
-/** Whether a body is nothing but empty lines. An empty list is something: the user has begun it. */
+/** Whether a note has only empty lines. An empty list counts as content, since the user has started it. */
 export function isEmptyNote(html: string): boolean {
   return html.replaceAll('<p></p>', '').trim() === ''
 }

@@ -46,8 +46,8 @@ test.each([
     card(` data-file-name="John's \`new\` &quot;report&quot;.pdf" data-mime="a'b"`),
     card(` data-file-name="John's \`new\` &quot;report&quot;.pdf"`),
   ],
-])('%j is kept as note HTML', async (html, expected) => {
-  // The order of attributes says nothing.
+])('%j is reduced to note HTML', async (html, expected) => {
+  // The order of attributes makes no difference.
   const sorted = (text: unknown) =>
     String(text).replace(/<\w+ [^>]*/g, tag =>
       tag

@@ -12,7 +12,7 @@ import {
   NOTE_HTML_ALLOWED_TAGS,
 } from '#shared/notes/note-html'
 
-// A sanitiser of our own, so that nobody else's elements meet its hook.
+// A separate DOMPurify instance: its hook must not run when other code sanitises HTML.
 const purifier = createDOMPurify(window)
 purifier.addHook('afterSanitizeAttributes', keepNoteAttributes)
 
@@ -25,11 +25,15 @@ const OPTIONS = {
   ALLOW_DATA_ATTR: false,
   ALLOW_ARIA_ATTR: false,
   ALLOWED_URI_REGEXP: /^(?:(?:https?|mailto|tel|nuv-note-attachment):|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i,
-  // They hold names, not addresses: "Report: final.pdf" must keep its name.
+  // These attributes hold names, not addresses: "Report: final.pdf" would be removed as an address with an
+  // unknown scheme.
   ADD_URI_SAFE_ATTR: ATTACHMENT_CARD_ATTRIBUTES,
 }
 
-/** Any HTML as note HTML: the text stays, what notes can't hold goes. */
+/**
+ * Reduces any HTML to what a note can hold. The text of removed elements stays, except for scripts and the
+ * like.
+ */
 export function sanitizeNoteHtml(html: string): string {
   return html && unwrapNoteContainers(purifier.sanitize(html, OPTIONS))
 }
@@ -41,7 +45,7 @@ export function renderSanitizedMarkdown(markdown: string): string {
 function keepNoteAttributes(element: Element): void {
   switch (element.localName) {
     case 'a':
-      // A link must not look like a part of the application.
+      // With a class, a link could look like a part of the application.
       element.removeAttribute('class')
       if (!isSafeNoteLinkHref(element.getAttribute('href'))) element.removeAttribute('href')
       break
@@ -51,7 +55,7 @@ function keepNoteAttributes(element: Element): void {
       break
     case 'div':
     case 'span':
-      // What they are depends on what stands around them: decided when all is clean.
+      // `unwrapNoteContainers` handles these, after everything else is clean.
       break
     case 'code':
       keepClass(element, codeLanguageClass(element.getAttribute('class')))
@@ -64,10 +68,10 @@ function keepNoteAttributes(element: Element): void {
   }
 }
 
-/** Leaves of all boxes and spans only those that make up attachment cards. */
+/** Removes all `div` and `span` elements that are not part of an attachment card, but keeps their content. */
 export function unwrapNoteContainers(html: string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html')
-  // In reverse document order an element comes after all that it holds.
+  // In reverse document order, each element comes after all elements inside it.
   for (const element of [...body.querySelectorAll('div, span')].reverse()) {
     const isBox = element.localName === 'div'
     const kept = classOf(element, isBox ? [ATTACHMENT_CARD_CLASS] : ATTACHMENT_CARD_PART_CLASSES)
@@ -86,7 +90,7 @@ function removeInvalidCardData(card: Element): void {
     const value = card.getAttribute(name) ?? ''
     const isValid =
       value.length <= 512 &&
-      // biome-ignore lint/suspicious/noControlCharactersInRegex: no card data holds a control character.
+      // biome-ignore lint/suspicious/noControlCharactersInRegex: finds card data with control characters
       !/[\x00-\x1f<>]/.test(value) &&
       // Files may be called "John's report".
       (name === 'data-file-name' || !/["'`]/.test(value))

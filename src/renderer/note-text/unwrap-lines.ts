@@ -1,4 +1,7 @@
-/** A shorter line that ends a thought was meant, and a longer one is a paragraph. */
+/**
+ * Lengths of a line that may have been wrapped at a fixed width. A shorter line that ends a sentence was
+ * broken on purpose, and a longer one is a whole paragraph.
+ */
 const SHORTEST_FULL_LINE = 50
 const LONGEST_FULL_LINE = 120
 
@@ -6,8 +9,8 @@ const LINE_END = /(?<! {2}|\\)\n/g
 const UNFINISHED_LINE_END = /(?<! {2}|[\\.!?:;])\n(?=\s*[\p{Ll}(])|(?<=[\p{Ll},])\n(?=\s*[`[*_])/gu
 
 /**
- * The paragraphs of a document without the line breaks that only keep its lines short. Where no line is full, all are meant.
- * Chinese is never wrapped by hand.
+ * Removes line breaks that only wrap the lines of a document at a fixed width. Keeps all of them in a
+ * document without lines of such a length, and in Chinese paragraphs, which are never wrapped by hand.
  */
 export function unwrapLines(paragraphs: string[]): string[] {
   if (!paragraphs.some(isWrapped)) return paragraphs

@@ -1,8 +1,9 @@
 import type MarkdownIt from 'markdown-it'
 
 /**
- * For a reader of Markdown: the standard drops what a row has more than its table, as where somebody wrote `a || b`. It stays
- * in the last cell.
+ * Plugin for markdown-it: keeps the text of table rows that have more cells than the table has columns, as
+ * when a row contains `a || b`. The standard drops the surplus cells; here their text is added to the last
+ * cell.
  */
 export function keepWholeRows(reader: MarkdownIt): void {
   reader.core.ruler.after('block', 'whole_rows', ({ tokens, src }) => {
@@ -18,7 +19,7 @@ export function keepWholeRows(reader: MarkdownIt): void {
   })
 }
 
-/** As the package divides a row, which may stand in a quote or in an item. */
+/** Splits a table row into cells like markdown-it. The row may stand in a quote or a list item. */
 function cellsOf(line: string): string[] {
   const row = line.replace(/^[>\s]*\|?/, '').trimEnd()
   return row.replace(/(?<!\\)\|$/, '').split(/(?<!\\)\|/)

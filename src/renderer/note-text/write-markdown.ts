@@ -8,15 +8,18 @@ import { EMPTY_LINE } from './markdown-signs'
 import { markdownTree } from './markdown-tree'
 
 interface WritingOptions {
-  /** For programs that go by the standard. Otherwise it looks as people write it, and only `readMarkdown` gets it all. */
+  /**
+   * Whether to write standard Markdown for other programs. Otherwise the text looks as people write it, and
+   * only `readMarkdown` can restore all of the note.
+   */
   isForOthers: boolean
-  /** Gives the place to which a link to a picture or file of the note is to lead. */
+  /** Returns the address to write in a link to a picture or file of the note. */
   placeFile: (address: string) => string
 }
 
 export function writeMarkdown(note: Node, { isForOthers, placeFile }: WritingOptions): string {
   const tree = markdownTree(note, placeFile)
-  // Empty lines at the end say nothing to others.
+  // Other programs ignore empty lines at the end.
   const hasContent = (node: Node) => node.type.name !== 'paragraph' || node.childCount > 0
   if (isForOthers) {
     tree.children.length = note.children.findLastIndex(hasContent) + 1
@@ -29,10 +32,10 @@ export function writeMarkdown(note: Node, { isForOthers, placeFile }: WritingOpt
     handlers: { ...emphasisHandlers(isForOthers), break: lineBreak(isForOthers), text },
     unsafe: [
       { character: '~', after: isForOthers ? undefined : '~', inConstruct: 'phrasing' },
-      // A link of this name would be read as a card.
+      // A link whose text begins with "附件:" would be read as an attachment card.
       { before: '\\[附件', character: ':', inConstruct: 'phrasing' },
       { character: EMPTY_LINE, inConstruct: 'phrasing' },
-      // The wide blank of Chinese texts: readers trim cells of any blank.
+      // The wide blank of Chinese text. Programs that read Markdown trim all kinds of blanks in table cells.
       { character: '\u3000', inConstruct: 'tableCell' },
     ],
   })
@@ -40,21 +43,22 @@ export function writeMarkdown(note: Node, { isForOthers, placeFile }: WritingOpt
 }
 
 const text: Handle = (node, parent, state, info) => {
-  // Where somebody has stopped to write there often is a blank. Nobody sees it, but its sign would be seen.
+  // Lines often end with a blank that the user has typed. The blank is invisible, but its escape code would
+  // show.
   const isLast =
     (parent?.type === 'paragraph' || parent?.type === 'heading') && parent.children.at(-1) === node
   const written = isLast ? node.value.replace(/(?<=\S) +$/, '') : node.value
   return (
     state
       .safe(written, info)
-      // With a backslash a footnote is none.
+      // A footnote with a backslash before it would no longer be a footnote.
       .replace(/\\\[(?=\^[^\s\\[\]]+\])/g, '[')
-      // The package takes emojis for letters, between which a "_" would mean nothing.
+      // The package treats emojis as letters, and doesn't escape a "_" between letters.
       .replace(/(?<=[\udc00-\udfff])_|(?<!\\)_(?=[\ud800-\udbff])/g, '\\_')
   )
 }
 
-/** A line that would be empty gets the sign of one: it would end the paragraph. */
+/** Writes a line break. An empty line beside it gets a non-breaking space, or it would end the paragraph. */
 function lineBreak(isForOthers: boolean): Handle {
   return (_node, _parent, _state, { before, after }) => {
     const start = before === '\n' ? EMPTY_LINE : ''
