@@ -26,7 +26,7 @@ const withNotes = (...titles: string[]) =>
 const broadcast = (...titles: string[]) => page.call('tell', 'nuv:snapshot', withNotes(...titles))
 const heading = () => page.call('readHeading')
 
-test('a note that another window asks for opens as soon as it is here', async () => {
+test('a note that another window opens is shown once it has arrived', async () => {
   await expect.poll(heading).toBe('Notes')
   await page.call('tell', 'nuv:open-note', 'Butter')
   await broadcast('Bread', 'Milk')
@@ -35,7 +35,7 @@ test('a note that another window asks for opens as soon as it is here', async ()
   await expect.poll(heading).toBe('Butter')
 })
 
-test('the list comes back with the focus on its row, and when the note is gone', async () => {
+test('the list returns when the open note is closed or deleted, with the focus on a row', async () => {
   await page.press('Escape')
   await expect.poll(() => page.hear()).toMatch(/^button Butter/)
   await page.press('ArrowUp', 'Enter')
@@ -61,7 +61,7 @@ const showTea = (finalText: string, noteEditorMode: 'source' | 'wysiwyg' = 'sour
 }
 const lastSaved = async () => ((await page.call('wasSent', 'nuv:update-note-text')) as unknown[]).at(-1)
 
-test('a dictated note whose Markdown is deleted stays empty, until somebody brings its text back', async () => {
+test('a dictated note whose Markdown is deleted stays empty until its text is restored elsewhere', async () => {
   await showTea('<p>Tea</p>')
   await page.call('tell', 'nuv:open-note', 'Tea')
   await expect.poll(() => page.hear()).toMatch(/Tea$/)
@@ -73,7 +73,7 @@ test('a dictated note whose Markdown is deleted stays empty, until somebody brin
   await expect.poll(() => page.hear()).toMatch(/Tea$/)
 })
 
-test('Markdown that was taken back here stays as it was written, however late its texts come back', async () => {
+test('Markdown stays as the user wrote it when older texts of the note arrive late', async () => {
   await page.type('!')
   await expect.poll(lastSaved).toEqual([{ sessionId: 'Tea', finalText: '<p>Tea!</p>' }])
   await page.press('Backspace', 'Enter')
@@ -84,7 +84,7 @@ test('Markdown that was taken back here stays as it was written, however late it
   expect(await page.hear()).toMatch(/Tea\s+Milk$/)
 })
 
-test('a file that arrives while its note is written as Markdown takes no words away', async () => {
+test('a picture that is copied into a note while its Markdown is edited takes no typed words away', async () => {
   const picture = (src: string) => `<img class="note-att-image" src="nuv-note-attachment://${src}">`
   await showTea(`<p>Tea</p>${picture('other/a.png')}<p>end</p>`)
   await expect.poll(() => page.hear()).toMatch(/end$/)
@@ -95,7 +95,7 @@ test('a file that arrives while its note is written as Markdown takes no words a
   await expect.poll(lastSaved).toMatchObject([{ finalText: expect.stringContaining('Tea/b.png') }])
 })
 
-test('in Markdown, a change from elsewhere waits for the word that is composed, and can be undone', async () => {
+test('in Markdown, a change from elsewhere waits until a word is composed, and can be undone', async () => {
   const showRice = (finalText: string) => showTea(finalText, 'source', 'Rice')
   await showRice('<p>Rice</p><p>end</p>')
   await page.call('tell', 'nuv:open-note', 'Rice')
@@ -110,7 +110,7 @@ test('in Markdown, a change from elsewhere waits for the word that is composed, 
   expect(await page.hear()).toMatch(/Source Rice你好啊\s+end$/)
 })
 
-test('a blank that was typed last in Markdown stays, and takes no text away that comes from elsewhere', async () => {
+test('a blank typed last in Markdown and a change that arrives from elsewhere are both kept', async () => {
   const showBeans = (finalText: string) => showTea(finalText, 'source', 'Beans')
   await showBeans('<p>one</p><p>two</p>')
   await page.call('tell', 'nuv:open-note', 'Beans')

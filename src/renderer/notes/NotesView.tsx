@@ -25,13 +25,13 @@ const NotePage = lazy(loadNotePage)
 const PREFETCH_DELAY_MS = 2000
 
 interface NotesViewProps {
-  /** Shown to a new user as long as there is no note of theirs. */
+  /** Shown below the list while the user has no notes of their own. */
   welcome: ReactNode
 }
 
-/** The user's notes: their list, or the one that is open. */
+/** The notes screen: the list of notes, or the open note. */
 export function NotesView(props: NotesViewProps) {
-  // The demonstration has notes of its own: nothing of this screen holds for them.
+  // Demo mode has notes of its own: reset the whole screen when it starts or ends.
   const workspace = useSnapshot(({ demoMode }) => demoMode.revision)
   return <NotesScreen key={workspace} {...props} />
 }
@@ -102,13 +102,19 @@ function Loading() {
   )
 }
 
-/** A dialog that took away what had the focus gives it to the screen. */
+/**
+ * A dialog gives the focus to the whole screen when the element that had it before is gone. Moves it to the
+ * list.
+ */
 function handFocusToList({ target, currentTarget }: FocusEvent) {
   if (target === currentTarget)
     currentTarget.querySelector<HTMLElement>('.list-screen__rows')?.focus({ preventScroll: true })
 }
 
-/** The first note that is opened should not wait for the editor's code, nor the start of the window. */
+/**
+ * Loads the code of the editor in idle time: it must delay neither the start of the window nor the first
+ * note.
+ */
 function prefetchNotePage(): () => void {
   const prefetch = () => void loadNotePage().catch(() => {})
   const timer = setTimeout(() => requestIdleCallback(prefetch), PREFETCH_DELAY_MS)

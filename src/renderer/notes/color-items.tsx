@@ -3,7 +3,7 @@ import type { NoteColorTag } from '#shared/notes/colors'
 import { ColorDot, NOTE_COLOR_NAMES } from '../widgets/ColorDot'
 import type { ContextMenuItem } from '../widgets/useContextMenu'
 
-/** The choices of a menu, of which one holds. */
+/** Menu items for choosing a colour, with the current one checked. */
 export function colorItems<Color extends NoteColorTag | 'all'>(
   colors: readonly Color[],
   current: Color,

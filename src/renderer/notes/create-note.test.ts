@@ -13,10 +13,10 @@ test.each([
   ['a dictated note that arrived meanwhile', [note('dictated', 6, 'we meet'), created, known]],
   ['an older note that is only loaded now', [note('older', 0), known, created]],
   ['a note that is pinned or dated ahead', [note('known', 9), created]],
-])('the new note is told from %s', (_what, notes) => {
+])('the new note is not confused with %s', (_what, notes) => {
   expect(findCreatedNote([known], sampleSnapshot({ notes }))).toBe(created)
 })
 
-test('a note that could not be made is not found', () => {
+test('no note is found when none was created', () => {
   expect(findCreatedNote([known], sampleSnapshot({ notes: [known] }))).toBeUndefined()
 })

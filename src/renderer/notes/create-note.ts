@@ -4,7 +4,10 @@ import type { AppSnapshot } from '#shared/snapshot/records'
 
 type Api = Pick<DesktopApi, 'getSnapshot' | 'createNote' | 'moveNoteToFolder'>
 
-/** Gives its id, or null when there is no new note, as after a change of the workspace. */
+/**
+ * Returns the id of the new note; `null` when there is none, as when demo mode has started or ended
+ * meanwhile.
+ */
 export async function createNoteInFolder(api: Api, folderId: string | null): Promise<string | null> {
   const { notes } = await api.getSnapshot()
   const created = findCreatedNote(notes, await api.createNote())
@@ -15,8 +18,8 @@ export async function createNoteInFolder(api: Api, folderId: string | null): Pro
 }
 
 /**
- * It need not be the first of the answer: a dictated note may have come meanwhile, others may be pinned or dated ahead,
- * and older ones may still arrive after a start.
+ * Finds the new note in the answer. It need not be the first: a dictated note may have arrived meanwhile,
+ * other notes may be pinned or have a date in the future, and older ones may still be loading after a start.
  */
 export function findCreatedNote(before: NoteEntry[], answer: AppSnapshot): NoteEntry | undefined {
   const known = new Set(before.map(note => note.sessionId))

@@ -1,19 +1,25 @@
-// Documents and web pages may carry pictures in their text, as "data:" addresses. Notes have them as files.
+// Documents and web pages may embed pictures in their text as "data:" URLs. Notes store pictures as files.
 import { attachmentNameWithExtension } from '#shared/notes/attachment-rules'
 import { buildAttachmentUrl } from '#shared/notes/attachment-url'
 import { type UploadApi, uploadNoteFile } from './editor/upload-file'
 
-/** In a link of Markdown, in the definition of one, or as the source of an HTML image. */
+/**
+ * Matches an embedded picture in a Markdown link, in the definition of a link, or as the source of an HTML
+ * image.
+ */
 const EMBEDDED_PICTURE = /(?<=\]\(\s*<?|\]:\s*<?|\ssrc=["']?)data:image\/[^\s"'<>()]+/gi
 
-/** Web pages have smaller ones in places where nothing is to be seen, or not yet. */
+/** Smaller pictures are not stored: web pages use them as invisible spacers and placeholders. */
 const SMALLEST_PICTURE_BYTES = 128
 
 export function hasEmbeddedPictures(text: string): boolean {
   return text.search(EMBEDDED_PICTURE) >= 0
 }
 
-/** Makes each picture a file of the note, whose address takes its place. What no note takes is counted. */
+/**
+ * Stores each embedded picture as a file of the note, and replaces its URL by that of the file. `failCount`
+ * says how many pictures could not be stored.
+ */
 export async function storeEmbeddedPictures(
   api: UploadApi,
   sessionId: string,

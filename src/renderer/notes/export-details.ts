@@ -1,6 +1,6 @@
 import type { Translate } from '#shared/i18n/translate'
 
-/** What an export could not do. */
+/** Tells the user what an export has left out; `undefined` when it is complete. */
 export function exportDetailsOf(
   { missingFiles = 0, isDiskFull = false }: { missingFiles?: number; isDiskFull?: boolean },
   t: Translate,

@@ -8,7 +8,7 @@ beforeAll(async () => {
 })
 afterAll(() => page?.close())
 
-test('all notes are exported as Markdown under their first line, but for those in which there is nothing', async () => {
+test('all notes are exported as Markdown and named after their first line, except for empty and deleted ones', async () => {
   const file = { id: '1', fileName: 'a b.pdf', filePath: '/1.pdf' }
   const card =
     '<div class="note-att-card" data-att-id="1" data-att-session="n" data-file-name="a b.pdf"></div>'

@@ -7,7 +7,10 @@ type ExportItem = ExportNotesMarkdownBatchPayload['items'][number]
 const EXPORT_TITLE_MAX_CHARS = 30
 const LONGEST_STRETCH_MS = 16
 
-/** Notes as they go into one folder. Hundreds take seconds: the user's clicks and keys come in between. */
+/**
+ * Converts notes to Markdown for an export into one folder. Hundreds of notes take seconds, so the conversion
+ * pauses regularly for the user's clicks and keys.
+ */
 export async function buildExportItems(notes: NoteEntry[]): Promise<ExportItem[]> {
   const items: ExportItem[] = []
   let stretchBegan = performance.now()
@@ -21,7 +24,7 @@ export async function buildExportItems(notes: NoteEntry[]): Promise<ExportItem[]
   return items
 }
 
-/** Without those in which there is nothing. */
+/** Leaves out deleted notes, and those with neither text nor files. */
 export async function buildAllNotesExportItems(notes: NoteEntry[]): Promise<ExportItem[]> {
   const live = notes.filter(note => !note.deletedAt)
   const withFiles = new Set(live.filter(note => note.attachments.length > 0).map(note => note.sessionId))

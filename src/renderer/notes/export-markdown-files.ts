@@ -9,7 +9,7 @@ type NotesToCome = Iterable<NoteEntry> | AsyncIterable<NoteEntry>
 export interface MarkdownFilesExport {
   /** False when the user has chosen no folder. */
   ok: boolean
-  /** How many notes it has tried to write, and how many are written. */
+  /** How many notes the export tried to write, and how many it wrote. */
   wanted: number
   exported: number
   missingFiles: number
@@ -17,8 +17,8 @@ export interface MarkdownFilesExport {
 }
 
 /**
- * Writes notes into a folder that the user is asked for. Thousands go in pieces, so that neither the window nor the process
- * behind it stands still, and the question comes at once.
+ * Writes notes as files into a folder that the user chooses. Thousands of notes are sent in pieces: so
+ * neither the window nor the main process hangs, and the dialog for the folder opens at once.
  */
 export async function exportMarkdownFiles(
   api: Pick<DesktopApi, 'exportNotesMarkdownBatch'>,

@@ -1,11 +1,14 @@
 const FRONT_MATTER = /^\ufeff?---[ \t]*\r?\n([\s\S]*?\n)(?:---|\.\.\.)[ \t]*(?:\r?\n|$)/
 
-/** A name with a value, what belongs to the one above, a remark, or nothing. */
+/**
+ * Matches a line of front matter: a key with a value, a line that continues the one above, a comment, or a
+ * blank line.
+ */
 const FRONT_MATTER_LINE = /^(?:[^\s#:-][^:]*:(?:\s.*)?|[ \t]+\S.*|- .*|#.*|\s*)$/
 
 /**
- * A Markdown document without the fields that programs keep above its text. Two rules with other lines between them
- * are text, and so is all that a document has.
+ * Removes the front matter from a Markdown document: the fields that programs keep above its text. Two
+ * horizontal rules with other text between them stay, and so does front matter without any text below it.
  */
 export function withoutFrontMatter(markdown: string): string {
   const [whole = '', fields = ''] = markdown.match(FRONT_MATTER) ?? []

@@ -10,7 +10,7 @@ afterAll(() => page?.close())
 
 interface Outcome {
   answer: unknown
-  /** The paths of the files that were added. */
+  /** Paths of the files that were added to the note. */
   added: string[]
   stored: string | null
 }
@@ -19,13 +19,13 @@ const baseDir = '/home/a'
 const importFrom = (markdown: string, assetPaths: string[] = [], isDiskFull = false) =>
   page.call('importFrom', { markdown, baseDir, assetPaths }, isDiskFull) as Promise<Outcome>
 
-/** With "(name)" for a card. */
+/** Shortens each attachment card to "(name)". */
 const withShortCards = (html: string | null) =>
   html
     ?.replaceAll('<p></p>', '')
     .replace(/<div class="note-att-card".*?data-file-name="(.*?)".*?<\/div>/g, '($1)')
 
-test('an imported text brings its pictures and files along, each once', async () => {
+test('pictures and files that an imported text links to are added to the note, each once', async () => {
   const files = ['img/map.png', 'docs/plan.pdf', 'docs/a list.csv', 'map.png'].map(
     file => `${baseDir}/${file}`,
   )
@@ -54,12 +54,12 @@ test('an imported text brings its pictures and files along, each once', async ()
   )
 })
 
-test('a text of nothing but pictures is a note', async () => {
+test('a text with nothing but pictures becomes a note', async () => {
   const { stored } = await importFrom('![](a.png)', [`${baseDir}/a.png`])
   expect(stored).toBe('<img class="note-att-image" src="nuv-note-attachment://new/1.png">')
 })
 
-test('pictures in the text itself become files, and those that no note takes are counted', async () => {
+test('embedded pictures become files, and those that can’t be stored are counted', async () => {
   const embedded = (type: string, bytes: number) => `data:${type};base64,${btoa('a'.repeat(bytes))}`
   const [png, dot] = [embedded('image/png', 600), embedded('image/gif', 40)]
   const { answer, added, stored } = await importFrom(
@@ -81,11 +81,11 @@ test.each([
   ],
   ['text between two rules', '---\nSome words\n\n---\nMore', '<hr><p>Some words</p><hr><p>More</p>'],
   ['fields alone', '---\na: b\n---\n', '<hr><h2>a: b</h2>'],
-])('%s', async (_, markdown, expected) =>
+])('importing %s', async (_, markdown, expected) =>
   expect(withShortCards((await importFrom(markdown)).stored)).toBe(expected),
 )
 
-test('a text that would leave an empty note makes none', async () =>
+test('a text that would become an empty note is not imported', async () =>
   expect(await importFrom('<!-- nothing -->')).toEqual({
     answer: { ok: false, reason: 'parse-failed' },
     added: [],
@@ -93,7 +93,7 @@ test('a text that would leave an empty note makes none', async () =>
     deleted: [],
   }))
 
-test('a text that can’t be stored leaves no empty note with its files', async () =>
+test('when an imported text can’t be stored, its note is deleted with all files', async () =>
   expect(await importFrom('![](a.png)', [`${baseDir}/a.png`], true)).toMatchObject({
     answer: { ok: false, reason: 'store-failed' },
     deleted: ['new'],

@@ -1,4 +1,4 @@
-// A Markdown file becomes a note, with the pictures and files that lie beside it.
+// Imports a Markdown file as a note, with the pictures and files that it links to.
 import { lastPathSegment, mimeTypeOfFileName } from '#shared/notes/attachment-rules'
 import { buildAttachmentUrl } from '#shared/notes/attachment-url'
 import { resolveImportAssetPath } from '#shared/notes/import-assets'
@@ -17,7 +17,9 @@ export type ImportAnswer =
   | { ok: true; sessionId: string; assetFailCount: number }
   | { ok: false; reason: 'parse-failed' | 'create-failed' | 'store-failed' }
 
-/** `createNote` gives the id of a new note, or null. It is not called for a text that can't become one. */
+/**
+ * `createNote` returns the id of a new note, or `null`. It is only called for a text that can become a note.
+ */
 export async function importMarkdownNote(
   api: ImportApi,
   createNote: () => Promise<string | null>,
@@ -34,7 +36,7 @@ export async function importMarkdownNote(
   } catch {
     return { ok: false, reason: 'parse-failed' }
   }
-  // Its pictures are still to come: they may be all that it holds.
+  // The pictures are added later, and may be all that the note will hold.
   const hasPictures = pick.assetPaths.length > 0 || hasEmbeddedPictures(markdown)
   const isLost = markdown.trim() !== '' && isEmptyNote(finalText) && !hasPictures
   if (isLost) return { ok: false, reason: 'parse-failed' }
@@ -44,20 +46,23 @@ export async function importMarkdownNote(
   const { text, failCount } = await storeEmbeddedPictures(api, sessionId, markdown)
   const { addresses, attachments, assetFailCount } = await importNoteAssets(api, sessionId, text, pick)
   try {
-    // A long text takes seconds.
+    // Converting a long text takes seconds: do it again only if the text or its links have changed.
     if (addresses.size > 0 || text !== markdown)
       finalText = convert(rewriteMarkdownLinkUrls(text, addresses), attachments)
     await api.updateNoteText({ sessionId, finalText })
   } catch (error) {
     console.error('[nuv-renderer] an imported text could not be stored', error)
-    // Its files may be what has filled the disk.
+    // Also deletes the files of the note, which may have filled the disk.
     await api.permanentDeleteNote(sessionId)
     return { ok: false, reason: 'store-failed' }
   }
   return { ok: true, sessionId, assetFailCount: assetFailCount + failCount }
 }
 
-/** Adds each linked file once. What can't be added is counted, and its links stay as they are. */
+/**
+ * Adds each linked file to the note once. Files that can't be added are counted, and links to them stay as
+ * they are.
+ */
 async function importNoteAssets(
   api: ImportApi,
   sessionId: string,

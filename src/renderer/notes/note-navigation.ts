@@ -12,9 +12,12 @@ interface Surroundings {
   t: Translate
 }
 
-/** The ways from the list to a note, from one note to another, and back. */
+/** Opens and closes notes, and saves the open note before the user leaves it. */
 export function noteNavigation({ store, queue, draft, toast, t }: Surroundings) {
-  /** False for Markdown that can't become a note yet: its writer would look for the text in vain. */
+  /**
+   * Returns false when the Markdown of the open note can't be converted. The note must stay open then, or the
+   * user would not find the text again.
+   */
   const leave = () => {
     const { surface } = store.read()
     if (surface.mode === 'list') return true

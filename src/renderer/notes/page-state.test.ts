@@ -11,7 +11,7 @@ const toTrash: NotesPageAction = { type: 'folder.set', folderFilter: 'trash' }
 const open: NotesPageAction = { type: 'surface.open', sessionId: 'a' }
 const ask: NotesPageAction = { type: 'confirm.open', action: { kind: 'delete_note', entry } }
 
-test('the list grows by a page up to its end, and another list begins with its first rows', () => {
+test('the list grows page by page up to its end, and a changed list starts with its first page again', () => {
   expect(after(more).visibleCount).toBe(60)
   expect(after(more, { type: 'page.loadMore', total: 70 }).visibleCount).toBe(70)
   for (const other of [
@@ -24,7 +24,7 @@ test('the list grows by a page up to its end, and another list begins with its f
   }
 })
 
-test('the trash closes the open note and ends the selection, which it doesn’t know', () => {
+test('the trash closes the open note and has no selection', () => {
   expect(after(select, open, toTrash)).toMatchObject({
     surface: { mode: 'list' },
     selection: { phase: 'off' },
@@ -32,7 +32,7 @@ test('the trash closes the open note and ends the selection, which it doesn’t 
   expect(after(toTrash, select).selection.phase).toBe('off')
 })
 
-test('all that was found is selected, and then none', () => {
+test('toggling everything selects all notes that were found, and then none', () => {
   const all: NotesPageAction = { type: 'selection.toggleAll', visibleIds: ['a', 'b'] }
   expect(after(select, { type: 'selection.toggleOne', sessionId: 'c' }, all).selection).toEqual({
     phase: 'on',
@@ -41,13 +41,13 @@ test('all that was found is selected, and then none', () => {
   expect(after(select, all, all).selection).toEqual({ phase: 'on', ids: new Set() })
 })
 
-test('a note that is gone is neither open nor selected', () => {
+test('a deleted note is neither open nor selected', () => {
   const one: NotesPageAction = { type: 'selection.toggleOne', sessionId: 'a' }
   const state = after(select, one, open, { type: 'surface.reconcile', validIds: new Set(['b']) })
   expect(state).toMatchObject({ surface: { mode: 'list' }, selection: { phase: 'on', ids: new Set() } })
 })
 
-describe('an action that changes nothing gives back the same state, so that no work begins twice', () => {
+describe('an action that changes nothing returns the same state, so that no work starts twice', () => {
   test.each<[string, NotesPageAction[], NotesPageAction]>([
     ['the note is open', [open], open],
     ['nothing is selected', [], { type: 'selection.toggleOne', sessionId: 'a' }],
@@ -60,7 +60,7 @@ describe('an action that changes nothing gives back the same state, so that no w
     ['it can’t be taken back any more', [ask, { type: 'confirm.submit' }], { type: 'confirm.cancel' }],
     ['everything is shown', [], { type: 'page.loadMore', total: 30 }],
     ['the open note is still there', [open], { type: 'surface.reconcile', validIds: new Set(['a']) }],
-  ])('%s', (_reason, before, action) => {
+  ])('when %s', (_reason, before, action) => {
     const state = after(...before)
     expect(notesPageReducer(state, action)).toBe(state)
   })

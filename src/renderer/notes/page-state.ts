@@ -1,4 +1,5 @@
-// What the notes screen shows, and what runs on it. List, open note and trash are faces of one screen.
+// State of the notes screen, and the actions that change it. The list, the open note and the trash share one
+// screen.
 import type { NoteColorTag } from '#shared/notes/colors'
 import type { FolderEntry, NoteEntry } from '#shared/notes/records'
 import { changed, type ReducerStore } from '../base/useReducerStore'
@@ -11,7 +12,7 @@ import {
   withoutGone,
 } from '../widgets/list-state'
 
-/** So many rows at a time. */
+/** Rows that are rendered at first, and added each time the user scrolls to the end. */
 export const NOTES_PAGE_SIZE = 30
 
 /** "all", "uncategorized", "trash" or the id of a folder. */
@@ -82,15 +83,15 @@ export function initialNotesPageState(): NotesPageState {
 export const notesViewOf = ({ folderFilter }: Pick<NotesPageState, 'folderFilter'>) =>
   folderFilter === 'trash' ? 'trash' : 'notes'
 
-/** The folder that new notes of this screen go to. */
+/** The folder in which this screen creates notes; `null` for none. */
 export function folderForNewNotes({ folderFilter }: Pick<NotesPageState, 'folderFilter'>): string | null {
   return ['all', 'uncategorized', 'trash'].includes(folderFilter) ? null : folderFilter
 }
 
-/** An action that changes nothing gives back the same state. */
+/** Returns the same state when an action changes nothing. */
 export function notesPageReducer(state: NotesPageState, action: NotesPageAction): NotesPageState {
   const { surface, selection, transfer } = state
-  /** Another list begins with its first rows. */
+  /** A changed list starts with its first page again. */
   const fromTheTop = { visibleCount: NOTES_PAGE_SIZE }
 
   switch (action.type) {
@@ -105,7 +106,7 @@ export function notesPageReducer(state: NotesPageState, action: NotesPageAction)
       if (surface.mode !== 'editor') return state
       return { ...state, surface: { ...surface, showRaw: !surface.showRaw } }
     case 'surface.reconcile': {
-      // What is gone is neither open nor selected.
+      // Notes that were deleted can't stay open or selected.
       const isOpenNoteGone = surface.mode === 'editor' && !action.validIds.has(surface.sessionId)
       return changed(state, {
         surface: isOpenNoteGone ? LIST : surface,
@@ -140,7 +141,7 @@ export function notesPageReducer(state: NotesPageState, action: NotesPageAction)
     case 'copied.set':
       return { ...state, copied: action.copied }
     default:
-      // Nothing is picked in the trash.
+      // The trash has no selection.
       if (action.type.startsWith('selection.') && notesViewOf(state) === 'trash') return state
       return changed(state, changeList(state, action, NOTES_PAGE_SIZE))
   }

@@ -20,7 +20,7 @@ const COPIED_FLAG_MS = 1500
 
 export type NotesActions = ReturnType<typeof useNotesActions>
 
-/** What can be done with notes, in their list and on the page of the open one. Whatever fails says so. */
+/** Actions on notes, for their list and for the page of the open note. Each shows a toast when it fails. */
 export function useNotesActions(store: NotesPageStore, forgetDeleted: Trash['forget']) {
   const api = useDesktopApi()
   const toast = useToast()
@@ -73,7 +73,7 @@ export function useNotesActions(store: NotesPageStore, forgetDeleted: Trash['for
       open: navigation.open,
       close: navigation.close,
 
-      /** A double click makes one note. */
+      /** Creates a note and opens it. A double click creates only one. */
       create: () =>
         attempt(async () => {
           if (isCreating || !navigation.leave()) return

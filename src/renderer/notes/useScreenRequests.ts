@@ -12,7 +12,10 @@ interface ScreenRequests {
   lastOpenId: string | null
 }
 
-/** What the rest of the application asks of the notes screen: a new note, a certain one, the list. */
+/**
+ * Handles requests from elsewhere in the application: to create a note, to open a certain one, or to show the
+ * list.
+ */
 export function useScreenRequests({ store, actions, liveNotes, lastOpenId }: ScreenRequests): void {
   const api = useDesktopApi()
   const isShown = useIsViewShown()
@@ -26,7 +29,7 @@ export function useScreenRequests({ store, actions, liveNotes, lastOpenId }: Scr
     void create()
   }, [creationRequests, handled])
 
-  // Right after a start the note may not have arrived yet.
+  // The note that another window wants to open. Right after a start it may not have arrived yet.
   const [wantedId, setWantedId] = useState<string | null>(null)
   const isWantedHere = wantedId !== null && liveNotes.some(({ sessionId }) => sessionId === wantedId)
   const openWanted = useEffectEvent(() => {

@@ -11,13 +11,13 @@ interface BatchBarProps {
   state: NotesPageState
   store: NotesPageStore
   actions: Pick<NotesActions, 'exportRecordings' | 'exportSelectedMarkdown' | 'confirm'>
-  /** All that were found, also those below the rows that are drawn. */
+  /** All notes that were found, also those that are not rendered yet. */
   found: NoteListRecord[]
   selected: ReadonlySet<string>
   notes: NoteEntry[]
 }
 
-/** What can be done with several notes at once. */
+/** Toolbar for the selected notes: exports or deletes them. */
 export function BatchBar({ state, store, actions, found, notes, selected }: BatchBarProps) {
   const { t } = useI18n()
   const isWhole = useIsListWhole('notes', true)

@@ -11,7 +11,7 @@ interface EmptyListProps {
   trash: Pick<Trash, 'hasFailed' | 'tryAgain'>
 }
 
-/** Says why there is nothing to see. */
+/** Shows why the list is empty: still loading, failed to load, nothing found, or no notes at all. */
 export function EmptyList({ view, isLoading, isFiltered, trash }: EmptyListProps) {
   const { t } = useI18n()
   if (view === 'trash' && isLoading && trash.hasFailed) {

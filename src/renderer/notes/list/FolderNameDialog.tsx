@@ -7,14 +7,14 @@ import '../../widgets/form.css'
 
 interface FolderNameDialogProps {
   dialog: FolderDialogState
-  /** Settles when the folder has its name, or can't have it. */
+  /** Resolves when the folder has got its name, or has failed to. */
   onSubmit: (name: string) => Promise<void>
   onClose: () => void
 }
 
-/** Asks for the name of a new folder, or another one for an old folder. */
+/** Dialog for the name of a new folder, or the new name of an existing one. */
 export function FolderNameDialog({ dialog, ...rest }: FolderNameDialogProps) {
-  // It keeps its words while it fades out, and the next one begins with its own.
+  // The dialog keeps its content while it fades out, and starts with new content when it opens again.
   const [shown, setShown] = useState({ dialog, count: 0 })
   const isOpen = dialog.phase !== 'closed'
   if (isOpen && dialog !== shown.dialog) setShown({ dialog, count: shown.count + 1 })

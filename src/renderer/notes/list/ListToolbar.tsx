@@ -17,11 +17,11 @@ interface ListToolbarProps {
   folders: FolderEntry[]
   onOpenMenu: (button: Element, items: ContextMenuEntry[]) => void
   onOpenFolders: (button: Element) => void
-  /** The way from the search to what it has found. */
+  /** Called when the user moves from the search field down into the list. */
   onEnterList: () => void
 }
 
-/** Finds notes by their words, their folder and their colour. */
+/** Search, folder, colour and sort order of the list of notes. */
 export function ListToolbar(props: ListToolbarProps) {
   const { state, store, folders, onOpenMenu, onOpenFolders, onEnterList } = props
   const { query, folderFilter, colorFilter, sortMode, selection } = state

@@ -11,12 +11,12 @@ import './NoteRow.css'
 interface NoteRowProps {
   record: NoteListRecord
   today: number
-  /** Told where notes of several folders stand together. */
+  /** Shown when the list has notes of several folders. */
   folderName?: string
-  /** Whether it is ticked; undefined while a click opens the note. */
+  /** Whether the row is ticked while the user selects notes; `undefined` when a click opens the note. */
   isSelected?: boolean
   onOpen: (record: NoteListRecord) => void
-  /** At the pointer, or at the button for it. */
+  /** Opens the note's menu: below `button` if that was clicked, otherwise at the pointer. */
   onMenu: (record: NoteListRecord, event: MouseEvent, button?: Element) => void
 }
 

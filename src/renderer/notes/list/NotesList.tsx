@@ -24,18 +24,18 @@ import '../../widgets/list-screen.css'
 interface NotesListProps {
   state: NotesPageState
   store: NotesPageStore
-  /** Null until those of the trash are here. */
+  /** `null` until the notes of the trash are loaded. */
   notes: NoteEntry[] | null
   folders: FolderEntry[]
   trash: Pick<Trash, 'hasFailed' | 'tryAgain'>
-  /** Its row gets the focus when the list comes back. */
+  /** The note that was open last. Its row gets the focus when the list returns. */
   lastOpenId: string | null
   actions: NotesActions
   menu: ReturnType<typeof useContextMenu>
   welcome: ReactNode
 }
 
-/** The notes that the user looks for, drawn as far as they have scrolled. */
+/** The list of notes, with its search, filters and selection. */
 export function NotesList(props: NotesListProps) {
   const { state, store, notes, folders, trash, lastOpenId, actions, menu, welcome } = props
   const { folderFilter, selection, query, colorFilter } = state

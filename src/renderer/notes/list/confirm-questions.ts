@@ -2,7 +2,7 @@ import type { Translate } from '#shared/i18n/translate'
 import type { Question } from '../../widgets/ConfirmDialog'
 import type { NoteConfirmAction } from '../page-state'
 
-/** What the user is asked before notes, recordings or folders go. */
+/** Text of the dialog in which the user confirms an action on notes or folders. */
 export function questionOf(action: NoteConfirmAction, t: Translate): Question {
   switch (action.kind) {
     case 'delete_note':

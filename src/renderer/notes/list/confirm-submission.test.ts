@@ -29,21 +29,21 @@ function confirmed(action: NoteConfirmAction, fails = false) {
   return { store, submit, confirm: () => store.send({ type: 'confirm.open', action }) }
 }
 
-test('several notes are deleted together, each with what was typed in it last', async () => {
+test('selected notes are saved and then deleted, all at the same time', async () => {
   const { confirm, submit } = confirmed({ kind: 'delete_selected', ids: ['a', 'b'] })
   confirm()
   await submit()
   expect(done).toEqual(['save a', 'save b', 'delete a', 'delete b'])
 })
 
-test('two presses delete once', async () => {
+test('confirming twice deletes only once', async () => {
   const { confirm, submit } = confirmed({ kind: 'permanent_delete', entry: note('a') })
   confirm()
   await Promise.all([submit(), submit()])
   expect(done).toEqual(['delete for good a'])
 })
 
-test('the list of a deleted folder gives way to that of all notes', async () => {
+test('when the folder that the list shows is deleted, the list shows all notes', async () => {
   const { store, confirm, submit } = confirmed({ kind: 'delete_folder', folder: { id: 'f' } as FolderEntry })
   store.send({ type: 'folder.set', folderFilter: 'f' })
   confirm()
@@ -51,7 +51,7 @@ test('the list of a deleted folder gives way to that of all notes', async () => 
   expect(store.read().folderFilter).toBe('all')
 })
 
-test('the question goes also when its answer can’t be carried out, which is told', async () => {
+test('the dialog closes even if the action fails, and the caller gets the error', async () => {
   const { store, confirm, submit } = confirmed({ kind: 'delete_note', entry: note('a') }, true)
   confirm()
   await expect(submit()).rejects.toThrow('disk full')

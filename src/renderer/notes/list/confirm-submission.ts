@@ -10,12 +10,12 @@ type Api = Pick<
 interface ConfirmSubmission {
   api: Api
   store: NotesPageStore
-  /** Writes what is not saved yet: a note that is restored later has it, too. */
+  /** Saves the newest text before a note is deleted, so that restoring the note brings it back. */
   saveNote: (sessionId: string) => Promise<unknown>
   forgetDeleted: (isGone: (note: NoteEntry) => boolean) => void
 }
 
-/** Does what the user has confirmed; the dialog closes however it ends. */
+/** Runs the action that the user has confirmed. The dialog closes even if it fails. */
 export async function submitNotesConfirm(submission: ConfirmSubmission): Promise<void> {
   const { store } = submission
   if (!store.send({ type: 'confirm.submit' })) return
@@ -38,7 +38,8 @@ async function carryOut(action: NoteConfirmAction, submission: ConfirmSubmission
     case 'delete_note':
       return deleteNote(action.entry.sessionId)
     case 'delete_selected':
-      // One after the other, thousands would take minutes: after each the whole list is sent, searched and drawn.
+      // At the same time: one after the other, thousands would take minutes, since each deletion sends,
+      // searches and renders the whole list again.
       await Promise.all(action.ids.map(deleteNote))
       store.send({ type: 'selection.clear' })
       return

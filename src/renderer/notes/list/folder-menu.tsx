@@ -18,7 +18,7 @@ interface FolderMenuRequest {
   openMenu: (event: MouseEvent, items: ContextMenuEntry[]) => void
 }
 
-/** Where notes stand. A folder's own menu renames and deletes it. */
+/** Menu for the folder that the list shows. A right click on a folder opens a menu to rename or delete it. */
 export function buildFolderMenu({ store, folders, t, openMenu }: FolderMenuRequest): ContextMenuEntry[] {
   const current = store.read().folderFilter
   const place = (folderFilter: FolderFilter): ContextMenuItem => ({

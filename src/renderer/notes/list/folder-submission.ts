@@ -3,7 +3,7 @@ import type { NotesPageStore } from '../page-state'
 
 type Api = Pick<DesktopApi, 'getSnapshot' | 'createFolder' | 'renameFolder'>
 
-/** Gives the folder of the dialog its name. A new one is shown at once. */
+/** Creates or renames a folder with the name from the dialog. The list shows a new folder at once. */
 export async function submitFolderName(api: Api, store: NotesPageStore, name: string): Promise<void> {
   const { folderDialog } = store.read()
   if (folderDialog.phase === 'rename') {

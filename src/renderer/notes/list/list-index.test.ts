@@ -16,7 +16,7 @@ const note = (sessionId: string, members: Partial<NoteEntry> = {}): NoteEntry =>
     ...members,
   })
 
-test('a note is listed by its first line, with the beginning of the rest', () => {
+test('the first line of a note is its title, and the beginning of the rest its excerpt', () => {
   const body = `<h1> Trip </h1><p></p><p>to&nbsp;R&amp;D:</p><ul><li><p>one</p></li><li><p>${'x'.repeat(200)}</p></li></ul>`
   const [record] = buildNoteListRecords([note('n', { finalText: body })], 'en-US')
   expect([record!.title, record!.excerpt]).toEqual(['Trip', `to R&D: one · ${'x'.repeat(146)}`])
@@ -25,7 +25,7 @@ test('a note is listed by its first line, with the beginning of the rest', () =>
 test.each([
   ['with its words at the end', '<p></p>'.repeat(2000)],
   ['of one paragraph', `<p>${' '.repeat(10_000)}</p>`],
-])('a long note %s is listed by them', (_, beginning) => {
+])('a long note %s has a title and an excerpt', (_, beginning) => {
   const finalText = `${beginning}<h2>Title</h2><p>More</p>`
   const [record] = buildNoteListRecords([note('n', { finalText })], 'en-US')
   expect([record!.title, record!.excerpt]).toEqual(['Title', 'More'])
@@ -69,7 +69,7 @@ test.each<[string, Partial<NoteListFilter>, string[]]>([
   ['no folder', { folderFilter: 'uncategorized' }, ['b', 'c']],
   ['a colour', { colorFilter: 'red' }, ['c']],
   ['a folder, in the trash, where there are none', { folderFilter: 'f', viewMode: 'trash' }, ['a', 'b', 'c']],
-])('filtered by %s', (_, filter, found) => {
+])('notes filtered by %s', (_, filter, found) => {
   const records = buildNoteListRecords(
     [
       note('a', { folderId: 'f', finalText: '<p>black tea</p>' }),

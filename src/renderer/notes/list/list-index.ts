@@ -3,7 +3,7 @@ import type { NoteEntry } from '#shared/notes/records'
 import { noteExcerpt, notePlainText, noteTitleLine } from '../../note-text/plain-text'
 import { keptRecords } from '../../widgets/kept-records'
 
-/** What the list of notes shows, finds and sorts by. */
+/** A note with the values that the list shows, searches and sorts by. */
 export class NoteListRecord {
   readonly entry: NoteEntry
   readonly #locale: string
@@ -52,7 +52,7 @@ export class NoteListRecord {
     return noteTitleLine(this.#body)
   }
 
-  /** What follows the title. */
+  /** The beginning of the text below the title. */
   get excerpt(): string {
     this.#excerpt ??= noteExcerpt(this.#body)
     return this.#excerpt
@@ -63,7 +63,7 @@ export class NoteListRecord {
     return this.#dateLabel
   }
 
-  /** In lower case, with what was recognised. */
+  /** The text of the note and, if it was dictated, the transcript, in lower case. */
   get searchText(): string {
     this.#searchText ??= [...new Set([this.#body, this.entry.rawText])]
       .map(notePlainText)
@@ -88,7 +88,7 @@ const DATE_AND_TIME: Intl.DateTimeFormatOptions = {
 
 let latestFormat: { locale: string; format: Intl.DateTimeFormat } | undefined
 
-/** Making one takes as long as formatting a hundred dates. */
+/** Keeps the format of the last locale: creating one takes as long as formatting a hundred dates. */
 function dateFormat(locale: string): Intl.DateTimeFormat {
   if (latestFormat?.locale !== locale) {
     latestFormat = { locale, format: new Intl.DateTimeFormat(locale, DATE_AND_TIME) }
@@ -113,7 +113,10 @@ export function sortNoteListRecords(
 
 export interface NoteListFilter {
   query: string
-  /** The notes that the store's search has found; null while it has not answered. */
+  /**
+   * Notes that the search in the main process has found. `null` without an answer: the list then searches its
+   * own texts.
+   */
   matchSessionIds: ReadonlySet<string> | null
   viewMode: 'notes' | 'trash'
   /** "all", "uncategorized", "trash" or the id of a folder. */
@@ -128,7 +131,8 @@ export function filterNoteListRecords(records: NoteListRecord[], filter: NoteLis
     if (viewMode === 'trash' || folderFilter === 'all' || folderFilter === 'trash') return true
     return folderFilter === 'uncategorized' ? record.folderId === null : record.folderId === folderFilter
   }
-  // Without a number "pm" would find every other note, and all dates would be worked out for it.
+  // Only a search with a digit can mean a date. For any other, formatting the dates of all notes would be
+  // wasted.
   const mayBeDate = /\d/.test(query)
   const isFound = (record: NoteListRecord) =>
     !query ||

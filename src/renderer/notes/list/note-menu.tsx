@@ -29,7 +29,7 @@ interface NoteMenuRequest {
 
 const SEPARATOR = { kind: 'separator' } as const
 
-/** What can be done with a note of the list. */
+/** The context menu of a note in the list or in the trash. */
 export function buildNoteMenu({ note, view, folders, t, actions }: NoteMenuRequest): ContextMenuEntry[] {
   if (view === 'trash') {
     return [

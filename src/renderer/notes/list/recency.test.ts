@@ -10,7 +10,7 @@ const group = (...notes: Partial<NoteEntry>[]) =>
     ({ label, records }) => [label, records.length],
   )
 
-test('notes stand below the day on which they were changed, pinned ones first', () => {
+test('notes are grouped by the day of their last change, below the pinned ones', () => {
   expect(
     group(
       { createdAt: at(1, 9), isPinned: true },
@@ -27,7 +27,7 @@ test('notes stand below the day on which they were changed, pinned ones first', 
   ])
 })
 
-test('a list of old notes needs no heading', () => {
+test('a list with only old notes has no heading', () => {
   expect(group({ createdAt: at(1, 9) }, { createdAt: at(2, 9) })).toEqual([[null, 2]])
 })
 
@@ -37,6 +37,6 @@ test.each([
   [at(8, 23), '3/8'],
   [new Date(2025, 2, 10).toISOString(), '3/10'],
   [new Date(2025, 2, 9, 23).toISOString(), '3/9/2025'],
-])('a note of %s shows %s', (iso, text) => {
+])('the row of a note from %s shows %s', (iso, text) => {
   expect(formatNoteRowDate(iso, 'en-US', today)).toBe(text)
 })

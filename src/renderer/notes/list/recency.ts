@@ -4,12 +4,12 @@ import type { NoteListRecord } from './list-index'
 const DAY_MS = 86_400_000
 
 export interface NoteGroup {
-  /** To be translated; none for a list that needs no headings. */
+  /** Translation key of the heading; `null` when the list needs none. */
   label: string | null
   records: NoteListRecord[]
 }
 
-/** The rows under headings, for a list that begins with what was changed last. */
+/** Groups a list that is sorted by last change: pinned, today, yesterday, earlier. */
 export function groupNotesByRecency(records: NoteListRecord[], today: number): NoteGroup[] {
   const labelOf = ({ entry, updatedSortMs }: NoteListRecord) => {
     if (entry.isPinned) return '已置顶'
@@ -28,7 +28,7 @@ export function groupNotesByRecency(records: NoteListRecord[], today: number): N
   return groups.length === 1 && only!.label === '更早' ? [{ ...only!, label: null }] : groups
 }
 
-/** The time of what is from yesterday or today, else the day. */
+/** The time of day for notes from today or yesterday, otherwise the date. */
 export function formatNoteRowDate(iso: string, locale: string, today: number): string {
   const time = Date.parse(iso)
   return time >= today - DAY_MS ? formatTimeOfDay(time) : formatDay(time, locale, 'numeric', today)

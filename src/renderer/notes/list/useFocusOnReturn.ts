@@ -1,6 +1,9 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 
-/** Where the focus goes when the list comes back from behind an open note, which took it along. */
+/**
+ * Calls `focus` when the list returns after an open note was closed, since the focused element was part of
+ * that note.
+ */
 export function useFocusOnReturn(focus: () => void): void {
   const hasLeft = useRef(false)
   const returnFocus = useEffectEvent(focus)

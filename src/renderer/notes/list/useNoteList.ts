@@ -13,11 +13,11 @@ import { groupNotesByRecency, type NoteGroup } from './recency'
 import { useNoteSearch } from './useNoteSearch'
 
 interface NoteList {
-  /** All that the user looks for. */
+  /** All notes that match the search and the filters. */
   found: NoteListRecord[]
-  /** As many of them as are drawn. */
+  /** The matching notes that are rendered, under their headings. */
   groups: NoteGroup[]
-  /** Nothing is found yet, but there are hits among the notes that have still to arrive after a start. */
+  /** Nothing matches yet, but the search has found notes that are still to arrive after a start. */
   isArriving: boolean
   today: number
 }
@@ -26,7 +26,7 @@ export function useNoteList(state: NotesPageState, notes: NoteEntry[]): NoteList
   const { query, folderFilter, sortMode, visibleCount } = state
   const { dateLocale } = useI18n()
   const view = notesViewOf(state)
-  // The trash has no control for it: nothing must be missing there for a choice made elsewhere.
+  // The trash has no colour filter: one that was set in the list must not hide notes here.
   const colorFilter = view === 'trash' ? 'all' : state.colorFilter
   const today = useToday()
   const search = useNoteSearch(query, view, notes)
@@ -45,7 +45,7 @@ export function useNoteList(state: NotesPageState, notes: NoteEntry[]): NoteList
     return hasHeadings ? groupNotesByRecency(records, today) : [{ label: null, records }]
   }, [found, visibleCount, sortMode, view, today])
   const isArriving = useMemo(() => {
-    // In the trash the search finds live notes, too.
+    // A search in the trash also finds notes outside it, so those that are missing here mean nothing.
     if (found.length > 0 || view === 'trash') return false
     const arrived = new Set(notes.map(({ sessionId }) => sessionId))
     return [...(search.matchSessionIds ?? [])].some(id => !arrived.has(id))

@@ -4,22 +4,22 @@ import { useDesktopApi } from '../../base/BridgeGate'
 
 export interface NoteSearch {
   query: string
-  /** Null when the search has failed: then the list looks through its own texts. */
+  /** `null` when the search has failed: the list then searches its own texts. */
   matchSessionIds: ReadonlySet<string> | null
 }
 
 const NO_SEARCH: NoteSearch = { query: '', matchSessionIds: null }
 
 /**
- * The newest search that was answered. Until the next answer the list stays as it was: looking through thousands of
- * texts here meanwhile would hold up the user's typing.
+ * The last search that the main process has answered. Until the next answer the list stays as it is:
+ * searching thousands of texts in the page would delay typing.
  */
 export function useNoteSearch(typed: string, view: 'notes' | 'trash', notes: NoteEntry[]): NoteSearch {
   const api = useDesktopApi()
   const query = useDeferredValue(typed).trim()
   const [answered, setAnswered] = useState(NO_SEARCH)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: notes that have changed may be found by other words
+  // biome-ignore lint/correctness/useExhaustiveDependencies: changed notes may match other searches
   useEffect(() => {
     if (!query) {
       setAnswered(NO_SEARCH)

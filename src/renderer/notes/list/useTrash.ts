@@ -4,15 +4,17 @@ import { useDesktopApi } from '../../base/BridgeGate'
 import { useSnapshot } from '../../base/snapshots'
 
 export interface Trash {
-  /** Null until they are here. */
+  /** `null` until they are loaded. */
   notes: NoteEntry[] | null
   hasFailed: boolean
   tryAgain: () => void
-  /** At once, before the trash is read again. */
+  /** Removes notes from the list at once, before the trash is loaded again. */
   forget: (isGone: (note: NoteEntry) => boolean) => void
 }
 
-/** The deleted notes, which come with no snapshot. They are read anew whenever the others change. */
+/**
+ * The deleted notes. Snapshots don't contain them, so they are loaded again whenever the other notes change.
+ */
 export function useTrash(isShown: boolean, liveNotes: NoteEntry[]): Trash {
   const api = useDesktopApi()
   const count = useSnapshot(({ trashCounts }) => trashCounts.notes)
@@ -20,7 +22,7 @@ export function useTrash(isShown: boolean, liveNotes: NoteEntry[]): Trash {
   const [hasFailed, setFailed] = useState(false)
   const [attempt, setAttempt] = useState(0)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a note that was deleted or restored is to be seen here
+  // biome-ignore lint/correctness/useExhaustiveDependencies: reload when a note was deleted or restored
   useEffect(() => {
     if (!isShown) return
     let isLatest = true

@@ -10,7 +10,7 @@ afterEach(() => {
   vi.unstubAllGlobals()
 })
 
-test('a text is stored behind the word that is composed, or when nobody ends that', async () => {
+test('a text is saved after the user has composed a word, or after 10 s at the latest', async () => {
   const page = new EventTarget()
   const whenIdle = waitForWords(page)
   const steps: string[] = []

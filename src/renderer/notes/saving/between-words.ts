@@ -1,16 +1,17 @@
 const LONGEST_TYPING_MS = 500
-/** A word that nobody ends keeps the text before it from being stored. */
+/** Saving waits this long at most for a word that is being composed in an input method. */
 const LONGEST_WORD_MS = 10_000
 
 /**
- * For work that may wait until nobody types. Half a word of an input method is not to be stored: what was changed elsewhere
- * comes in only behind the word, and would be written over.
+ * Returns a function that runs work such as saving when the user isn't typing. The work also waits while a
+ * word is composed in an input method: a change from elsewhere enters the text only after the word, and
+ * saving before that would overwrite it.
  */
 export function waitForWords(page: EventTarget): (run: () => void) => void {
   let word = Promise.resolve()
   page.addEventListener('compositionstart', () => {
     word = new Promise(end => {
-      // The text that waits for it comes in first.
+      // A change from elsewhere that waits for the same event enters the text first.
       page.addEventListener('compositionend', () => setTimeout(end), { once: true })
       setTimeout(end, LONGEST_WORD_MS)
     })

@@ -1,7 +1,9 @@
 import type { NoteEntry } from '#shared/notes/records'
 import { getNoteSaveQueue, resolveSaveSessionHtml } from './save-queue'
 
-/** The text of a note as the user last saw it, stored or not. It is Markdown where that can't become note HTML. */
+/**
+ * The newest text of a note, saved or not. It is Markdown if the user wrote that and it can't be converted.
+ */
 export function newestNoteText(note: NoteEntry): string {
   const session = getNoteSaveQueue().getSession(note.sessionId)
   if (session.kind === 'clean') return note.finalText || note.rawText
@@ -9,7 +11,7 @@ export function newestNoteText(note: NoteEntry): string {
   return isMarkdownOnly ? session.markdown : session.readHtml()
 }
 
-/** Loads the conversion when it is first needed. */
+/** Converts the newest text to Markdown. The code for this is loaded when it is first needed. */
 export async function newestNoteMarkdown(
   note: NoteEntry,
   assetMode: 'assets-dir' | 'keep' = 'assets-dir',

@@ -40,7 +40,7 @@ const source = (markdown: string, readHtml: () => string): UnsavedNoteText => ({
   readHtml,
 })
 
-test('a burst of typing is written a second after its first key, and what follows a second later', async () => {
+test('a text is saved a second after the first change, and every second while typing continues', async () => {
   const { queue, state } = disk()
   for (let second = 0; second < 2.5; second += 0.5) {
     queue.stage('n', html(`typed for ${second} s`))
@@ -52,7 +52,7 @@ test('a burst of typing is written a second after its first key, and what follow
   expect([state.attempts, state.stored.n, queue.getStatus('n')]).toEqual([3, 'typed for 2 s', 'saved'])
 })
 
-test('a text waits for a moment between two keys, unless somebody waits for it', async () => {
+test('saving waits until the user pauses typing, unless a caller flushes the text', async () => {
   const written: string[] = []
   const moments: (() => void)[] = []
   const queue = new NoteSaveQueue(
@@ -71,7 +71,7 @@ test('a text waits for a moment between two keys, unless somebody waits for it',
   expect(written).toEqual(['a', 'ab'])
 })
 
-test('who waits for a text also waits for what is typed while it is written', async () => {
+test('waiting for a save includes text typed meanwhile', async () => {
   const { queue, writes, written } = slowDisk()
   const saved = vi.fn()
   queue.stage('n', html('a'))
@@ -89,7 +89,7 @@ test('who waits for a text also waits for what is typed while it is written', as
   expect(queue.getStatus('n')).toBe('saved')
 })
 
-test('what is typed while the disk takes its time is written after that, without another key', async () => {
+test('text typed during a slow write is written right after it, without another key', async () => {
   const { queue, writes, written } = slowDisk()
   queue.stage('n', html('a'))
   await vi.advanceTimersByTimeAsync(2000)
@@ -100,11 +100,11 @@ test('what is typed while the disk takes its time is written after that, without
   expect(written()).toEqual(['a', 'ab'])
 })
 
-test('a full disk: three more attempts, then word to who waits, and the text is written when there is space', async () => {
+test('on a full disk, saving fails after three retries, and the text is written once there is space', async () => {
   const { queue, state, problems } = disk('disk full')
   queue.stage('n', html('a'))
   const outcome = queue.flush('n').catch(error => error.message)
-  // Whoever is about to end the page has to ask its user first.
+  // Before the page ends, the user has to be asked: `flushAll` rejects at the first failure.
   await expect(queue.flushAll()).rejects.toThrow('disk full')
   await vi.advanceTimersByTimeAsync(6_999)
   expect([state.attempts, problems]).toEqual([3, ['retrying']])
@@ -119,7 +119,7 @@ test('a full disk: three more attempts, then word to who waits, and the text is 
   expect([state.stored.n, queue.getStatus('n')]).toEqual(['ab', 'saved'])
 })
 
-test('a note that can not be written keeps no other from the disk', async () => {
+test("a note that can't be saved does not keep others from being saved", async () => {
   const queue = new NoteSaveQueue(({ sessionId }) =>
     sessionId === 'bad'
       ? Promise.reject(new Error('damaged'))
@@ -133,7 +133,7 @@ test('a note that can not be written keeps no other from the disk', async () => 
   expect(queue.getStatus('bad')).toBe('dirty')
 })
 
-test('a text whose note is in another workspace waits for it without a word', async () => {
+test('the text of a missing note is kept without an error, and written once the note is back', async () => {
   const { queue, state, problems } = disk(NOTE_NOT_FOUND)
   queue.stage('n', html('a'))
   await queue.flushAll()
@@ -154,7 +154,7 @@ test.each([
     },
     'parse-error',
   ],
-])('Markdown %s is not written, and kept as code when the page ends', async (_, readHtml, reason) => {
+])('Markdown %s is not saved until the page ends, and then as a code block', async (_, readHtml, reason) => {
   const { queue, state, problems } = disk()
   queue.stage('n', source('<!-- a & b -->', readHtml))
   await vi.advanceTimersByTimeAsync(2000)
@@ -164,7 +164,7 @@ test.each([
   expect(state.stored.n).toBe('<pre><code class="language-markdown">&lt;!-- a &amp; b --></code></pre>')
 })
 
-test('whatever happens in between, the last text of every note reaches the disk, and nothing older after it', async () => {
+test('whatever is typed, flushed or fails, the last text of each note is saved and never overwritten by an older one', async () => {
   const step = fc.record({
     note: fc.constantFrom('a', 'b'),
     does: fc.constantFrom('type', 'flush', 'flush all', 'nothing'),

@@ -4,13 +4,16 @@ import { registerDraftFlusher } from '../../base/bridge/draft-flushers'
 import { isEmptyNote } from '../../note-text/plain-text'
 import { waitForWords } from './between-words'
 
-/** What the user has changed in a note and nobody has written yet. */
+/** The unsaved text of a note, or "clean" when everything is saved. */
 export type NoteSaveSession = { kind: 'clean' } | UnsavedNoteText
 
 export type UnsavedNoteText =
-  /** The note HTML is made when it is first asked for, since a long note takes a while. */
+  /**
+   * Text from the editor. `readHtml` converts it to note HTML only when needed, since a long note takes a
+   * while.
+   */
   | { kind: 'html-dirty'; readHtml: () => string }
-  /** Here making it may fail, too. */
+  /** Text written as Markdown. Here `readHtml` may throw. */
   | { kind: 'source-dirty'; markdown: string; readHtml: () => string }
 
 export type NoteSaveStatus = 'saved' | 'dirty' | 'saving'
@@ -18,18 +21,18 @@ export type NoteSaveStatus = 'saved' | 'dirty' | 'saving'
 export type SaveResolution = { ok: true; html: string } | { ok: false; reason: UnreadableReason }
 export type UnreadableReason = 'parse-error' | 'empty-collapse'
 
-/** What the user should hear of, beside the status. */
+/** Problems that the user is told about, in addition to the status. */
 export type NoteSaveProblem =
-  /** It is tried again. */
+  /** The first attempt to save has failed, and is retried. */
   | 'retrying'
-  /** It was tried often enough to need the user's help. */
+  /** All quick retries have failed: the user has to help. */
   | 'failed'
-  /** Its Markdown can't become a note. */
+  /** The Markdown can't be converted to a note. */
   | 'unreadable'
 
 export const NOTE_SAVE_DELAY_MS = 1000
 export const NOTE_SAVE_RETRY_DELAYS_MS = [1000, 2000, 4000]
-/** From then on: the disk may have space again while the user is elsewhere. */
+/** Interval of all further retries: the disk may have space again while the user is elsewhere. */
 const PATIENT_RETRY_DELAY_MS = 30_000
 
 type WriteNote = (note: { sessionId: string; finalText: string }) => Promise<unknown>
@@ -38,21 +41,21 @@ type WhenIdle = (run: () => void) => void
 interface Waiter {
   resolve: () => void
   reject: (error: unknown) => void
-  /** Hears of the first failure, while the others wait for what the next tries bring. */
+  /** Rejected at the first failure. Other waiters are rejected only after the last quick retry. */
   isInHurry: boolean
 }
 
 interface Draft {
   text: UnsavedNoteText
   failures: number
-  /** Its note is in another workspace, or deleted for good. */
+  /** The note was deleted for good, or can't be reached because demo mode has started or ended. */
   isWithoutNote: boolean
   waiters: Waiter[]
 }
 
 /**
- * Keeps the newest unsaved text of each note until it is on the disk. One write of a note goes on at a time, so that
- * the newest text is written last.
+ * Keeps the newest unsaved text of each note until it is on the disk. Each note has only one write at a time,
+ * so that an older text never overwrites a newer one.
  */
 export class NoteSaveQueue {
   readonly #write: WriteNote
@@ -63,7 +66,7 @@ export class NoteSaveQueue {
   readonly #statusListeners = new Set<() => void>()
   readonly #problemListeners = new Set<(problem: NoteSaveProblem) => void>()
 
-  /** Handing over a long text takes longer than a frame: whoever types must not wait for it. */
+  /** `whenIdle` delays writes until the user isn't typing: sending a long text takes longer than a frame. */
   constructor(write: WriteNote, whenIdle: WhenIdle = run => run()) {
     this.#write = write
     this.#whenIdle = whenIdle
@@ -89,7 +92,9 @@ export class NoteSaveQueue {
     return this.#drafts.get(sessionId)?.text ?? { kind: 'clean' }
   }
 
-  /** Written soon after the first unsaved change, however many follow it. */
+  /**
+   * Takes over a changed text. It is written a second after the first unsaved change, however many follow.
+   */
   stage(sessionId: string, text: UnsavedNoteText): void {
     const replaced = this.#drafts.get(sessionId)
     this.#drafts.set(sessionId, {
@@ -103,8 +108,9 @@ export class NoteSaveQueue {
   }
 
   /**
-   * Settles when the note's text is on the disk, also what is typed meanwhile. Fails when it can't be written or, with
-   * a reason of `SaveResolution`, can't be read; the text stays here then.
+   * Writes the text of a note now. Resolves when it is on the disk, including changes made meanwhile. Rejects
+   * when it can't be written or its Markdown can't be converted (the message is an `UnreadableReason` then).
+   * The text stays in the queue.
    */
   flush(sessionId: string, { isInHurry = false } = {}): Promise<void> {
     const draft = this.#drafts.get(sessionId)
@@ -115,14 +121,17 @@ export class NoteSaveQueue {
     })
   }
 
-  /** Writes now what is not written yet, and tries again what could not be; what fails stays. */
+  /**
+   * Writes all unsaved texts now, also those that have failed before. Texts that fail again stay in the
+   * queue.
+   */
   async resume(): Promise<void> {
     await Promise.allSettled([...this.#drafts.keys()].map(sessionId => this.flush(sessionId)))
   }
 
   /**
-   * For when the page is about to end: Markdown that can't become a note is kept as code. Tries each note once, and then
-   * fails with the first failure.
+   * Writes all unsaved texts before the page ends. Markdown that can't be converted is saved as a code block.
+   * Tries each note once, and rejects with the first failure.
    */
   async flushAll(): Promise<void> {
     for (const [sessionId, { text }] of this.#drafts) {
@@ -158,7 +167,7 @@ export class NoteSaveQueue {
     this.#writing.delete(sessionId)
     const newest = this.#drafts.get(sessionId)
     if (newest !== draft) {
-      // Somebody waits for the newer text, or its time came while the older one was written.
+      // The text has changed during the write. Write it now if a caller waits for it, or its delay is over.
       if (newest?.waiters.length || !this.#timers.has(sessionId)) void this.#writeNow(sessionId)
     } else if (failure) {
       this.#keepForLater(sessionId, draft, failure.error)
@@ -185,7 +194,7 @@ export class NoteSaveQueue {
     if ((this.#timers.get(sessionId)?.dueAt ?? Number.POSITIVE_INFINITY) <= dueAt) return
     this.#stopTimer(sessionId)
     const write = () => {
-      // Written meanwhile, because somebody could not wait.
+      // The text was already written because of a flush.
       if (this.#timers.get(sessionId)?.timer !== timer) return
       this.#timers.delete(sessionId)
       void this.#writeNow(sessionId)
@@ -222,7 +231,10 @@ function markdownAsCode(markdown: string): string {
   return `<pre><code class="language-markdown">${escaped}</code></pre>`
 }
 
-/** Refuses Markdown that would empty the note, such as a lone comment. */
+/**
+ * Converts an unsaved text to note HTML. Refuses Markdown that would leave the note empty, such as a lone
+ * comment.
+ */
 export function resolveSaveSessionHtml(session: NoteSaveSession): SaveResolution {
   if (session.kind === 'clean') return { ok: true, html: '' }
   if (session.kind === 'html-dirty') return { ok: true, html: session.readHtml() }
@@ -237,7 +249,10 @@ export function resolveSaveSessionHtml(session: NoteSaveSession): SaveResolution
 
 let queue: NoteSaveQueue | undefined
 
-/** The one queue of the page. It goes on when the notes are left, and saves everything before the page ends. */
+/**
+ * The save queue of this page. It keeps running while other screens are shown, and saves everything before
+ * the page ends.
+ */
 export function getNoteSaveQueue(): NoteSaveQueue {
   if (!queue) {
     const created = new NoteSaveQueue(note => getDesktopApi()!.updateNoteText(note), waitForWords(window))

@@ -13,7 +13,7 @@ interface OpenNote {
   isAiWorkRunning: boolean
 }
 
-/** How the open note is written: as it looks, as Markdown, or not at all. A component for each note. */
+/** Whether the open note is edited as formatted text or as Markdown, or only shown. */
 export function useNoteEditorMode({ note, view, isAiWorkRunning }: OpenNote) {
   const setting = useSettings(({ noteEditorMode }) => noteEditorMode)
   const { edit } = useSettingsDraft()
@@ -21,7 +21,7 @@ export function useNoteEditorMode({ note, view, isAiWorkRunning }: OpenNote) {
   const { t } = useI18n()
   const isUnreadable = () => {
     const session = getNoteSaveQueue().getSession(note.sessionId)
-    // Nothing else can fail, and turning a long note into HTML only to look at it would hold up the typing.
+    // Only Markdown can be unreadable. Converting a long note to HTML just to check it would delay typing.
     return session.kind === 'source-dirty' && !resolveSaveSessionHtml(session).ok
   }
 
@@ -46,5 +46,5 @@ export function useNoteEditorMode({ note, view, isAiWorkRunning }: OpenNote) {
   }
 }
 
-/** Said once is enough. */
+/** Whether the user knows that changing the mode may adjust some formatting. They are told once. */
 let isAdjustmentKnown = false

@@ -16,14 +16,16 @@ interface ExportOutcome {
   details?: string
 }
 
-/** Brings notes to files, with the last words that were typed. One export runs at a time. */
+/** Exports notes to files, including text that was typed last. Only one export runs at a time. */
 export function useNoteExport(store: NotesPageStore) {
   const api = useDesktopApi()
   const toast = useToast()
   const { t } = useI18n()
 
   return useMemo(() => {
-    /** The work gives what the user is to read; null when they have changed their mind. */
+    /**
+     * Runs an export and tells the user the outcome. `work` resolves to `null` when the user has cancelled.
+     */
     const run = async (work: () => Promise<ExportOutcome | null>) => {
       if (!store.send({ type: 'transfer.start', phase: 'exporting' })) return
       try {
@@ -36,7 +38,7 @@ export function useNoteExport(store: NotesPageStore) {
         store.send({ type: 'transfer.finish' })
       }
     }
-    // What is exported from the disk has to be there.
+    // The main process exports the stored text, so it has to be saved first.
     const save = (note: NoteEntry) => getNoteSaveQueue().flush(note.sessionId)
 
     return {
@@ -52,7 +54,8 @@ export function useNoteExport(store: NotesPageStore) {
       handleExportMarkdownBundle: (note: NoteEntry) =>
         run(async () => {
           const { sessionId } = note
-          // The stored text says which files go along. One that can't be stored yet is exported as it stands.
+          // The stored text decides which files are exported with it. If it can't be saved now, export it as
+          // it is.
           await save(note).catch(() => {})
           const { notes } = await api.getSnapshot()
           const stored = notes.find(one => one.sessionId === sessionId) ?? note

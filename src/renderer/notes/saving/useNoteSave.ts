@@ -3,7 +3,7 @@ import { getNoteSaveQueue, type NoteSaveStatus, resolveSaveSessionHtml } from '.
 
 export type CommitAnswer = { ok: true } | { ok: false; error: unknown }
 
-/** Brings what is written in an open note to the disk. */
+/** Functions that save the text of an open note. */
 export function useNoteSave(sessionId: string) {
   const queue = getNoteSaveQueue()
   const operations = useMemo(
@@ -11,14 +11,16 @@ export function useNoteSave(sessionId: string) {
       handleEditorUpdate: (readHtml: () => string) =>
         queue.stage(sessionId, { kind: 'html-dirty', readHtml }),
 
-      /** The note HTML that is not stored yet; null when all of it is. */
+      /**
+       * The unsaved text as note HTML; `null` when there is none, or it is Markdown that can't be converted.
+       */
       peekPendingHtml(): string | null {
         const session = queue.getSession(sessionId)
         const text = resolveSaveSessionHtml(session)
         return text.ok && session.kind !== 'clean' ? text.html : null
       },
 
-      /** Settles when the text is stored. */
+      /** Replaces the text of the note, and resolves when the new one is saved or has failed to be. */
       async commitExternalHtml(html: string): Promise<CommitAnswer> {
         queue.stage(sessionId, { kind: 'html-dirty', readHtml: () => html })
         return queue.flush(sessionId).then(
@@ -30,14 +32,14 @@ export function useNoteSave(sessionId: string) {
     [queue, sessionId],
   )
 
-  // Whoever leaves a note hears of problems from the queue.
+  // Saves the note when the user leaves it. The queue reports any problem.
   useEffect(() => () => void queue.flush(sessionId).catch(() => {}), [queue, sessionId])
   return operations
 }
 
 /**
- * It changes with the first key after each save. Who draws much asks for no more of it than they show, or that key
- * waits for the drawing.
+ * The save status of a note, reduced by `select` to what a component shows. The status changes with the first
+ * key after each save: a large component that rendered for each change would delay that key.
  */
 export function useNoteSaveStatus<Shown>(
   sessionId: string,

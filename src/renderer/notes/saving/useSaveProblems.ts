@@ -3,13 +3,13 @@ import { useI18n } from '../../base/i18n'
 import { useToast } from '../../widgets/toasts'
 import { getNoteSaveQueue } from './save-queue'
 
-/** Tells the user of texts that could not be saved, also of notes that are no longer open. */
+/** Shows a toast when a text could not be saved, also for notes that are no longer open. */
 export function useSaveProblems(): void {
   const toast = useToast()
   const { t } = useI18n()
   useEffect(() => {
     const queue = getNoteSaveQueue()
-    // What belongs to this workspace may have waited for it.
+    // After demo mode has started or ended, unsaved texts may find their notes again.
     void queue.resume()
     return queue.onProblem(problem => {
       if (problem === 'retrying') toast.show(t('笔记保存失败，正在重试'))

@@ -3,7 +3,7 @@ import { noteEntrySchema } from '#shared/notes/records'
 import { sampleSnapshot } from '../../../main/base/testing/sample-snapshot'
 import { allNotes } from './all-notes'
 
-test('no note is missed, also of those that arrive while the first are dealt with', async () => {
+test('all notes are read, including those that arrive while the first ones are processed', async () => {
   const notes = ['a', 'b', 'c', 'd'].map(sessionId =>
     noteEntrySchema.parse({ sessionId, createdAt: '', rawText: '', finalText: '' }),
   )

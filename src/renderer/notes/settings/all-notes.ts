@@ -3,12 +3,12 @@ import type { PageApi } from '../../base/bridge/desktop-api'
 
 type NotesSource = Pick<PageApi, 'getSnapshot' | 'refresh' | 'hasWholeList'>
 
-/** First those that the page has, then the others: after a start it gets them little by little. */
+/** Yields the notes that the page has, then all others: after a start, notes reach the page in portions. */
 export async function* allNotes(api: NotesSource): AsyncGenerator<NoteEntry> {
   const known = new Set<string>()
   let read = api.getSnapshot
   for (let isWhole = false; !isWhole; read = api.refresh) {
-    // Asked first: the last notes may arrive while those before them are dealt with.
+    // Check this before reading: the last notes may arrive while the caller processes those before them.
     isWhole = api.hasWholeList('notes')
     const { notes } = await read()
     for (const note of notes) {

@@ -5,4 +5,6 @@ test.each([
   ['EXE, .Dmg,, pkg ', ['.exe', '.dmg', '.pkg']],
   ['.exe，app、.sh', ['.exe', '.app', '.sh']],
   [' , ', []],
-])('the file types %j are %j', (text, extensions) => expect(parseBlockedExtensions(text)).toEqual(extensions))
+])('the file types %j are read as %j', (text, extensions) =>
+  expect(parseBlockedExtensions(text)).toEqual(extensions),
+)

@@ -1,4 +1,4 @@
-/** Reads ".exe, .app" as it may be typed, also with the commas of a Chinese keyboard. */
+/** Reads a list of file types such as ".exe, .app" as users may type it, also with Chinese commas. */
 export function parseBlockedExtensions(text: string): string[] {
   return text
     .split(/[,，、]/)

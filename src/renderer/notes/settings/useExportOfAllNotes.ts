@@ -15,7 +15,7 @@ export function useExportOfAllNotes() {
   const [isExporting, setExporting] = useState(false)
 
   const run = async () => {
-    // What can't be written now is taken from the queue itself.
+    // Save all texts first. Those that can't be saved now are exported from the save queue.
     await getNoteSaveQueue().resume()
     const answer = await exportMarkdownFiles(api, allNotes(api), buildAllNotesExportItems)
     const { ok, wanted, exported: count } = answer
