@@ -8,14 +8,15 @@ interface AssistantBarProps {
   assistant: NoteAssistant
 }
 
-/** Stands above the text while AI works on it, and until the user has decided about the result. */
+/** Shows above the text what AI is doing with it, until the user has accepted or discarded the result. */
 export function AssistantBar({ correction, assistant }: AssistantBarProps) {
-  // An answer without a word is none.
+  // An answer without any text counts as a failure.
   const status = correction.status === 'done' && !correction.displayText.trim() ? 'error' : correction.status
   const bar = useRef<HTMLDivElement>(null)
   useEffect(() => {
     if (status !== 'done' && status !== 'error') return
-    // Whoever has waited with the hands on the keyboard answers with it. The main button comes last.
+    // Lets the user answer by keyboard: focuses the main button, which comes last, unless another control has
+    // the focus.
     const isElsewhere = document.activeElement?.matches('button, input, textarea')
     if (!isElsewhere) bar.current?.querySelector<HTMLElement>('button:last-of-type')?.focus()
   }, [status])

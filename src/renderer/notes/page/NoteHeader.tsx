@@ -9,7 +9,7 @@ interface NoteHeaderProps {
   sessionId: string
   isInTrash: boolean
   onLeave: () => void
-  /** What can be done with the note. */
+  /** Buttons for actions on the note. */
   children: ReactNode
 }
 

@@ -16,7 +16,7 @@ interface NoteOriginProps {
   store: NotesPageStore
 }
 
-/** Where a dictated note comes from: the words as they were recognised, and the sound. */
+/** Where a dictated note comes from: its transcript, if that differs from the text, and its recording. */
 export function NoteOrigin({ note, isInTrash, store }: NoteOriginProps) {
   const { t } = useI18n()
   const isRawShown = useSelected(store, ({ surface }) => surface.mode === 'editor' && surface.showRaw)
@@ -26,7 +26,7 @@ export function NoteOrigin({ note, isInTrash, store }: NoteOriginProps) {
     () => rawText !== '' && rawText.trim() !== htmlToPlainText(finalText),
     [rawText, finalText],
   )
-  // What is in the trash can't be heard before it is restored.
+  // A recording in the trash can't be played until its note is restored.
   const isHeard = note.hasAudio && !isInTrash
   if (!hasOtherWords && !isHeard) return null
   return (

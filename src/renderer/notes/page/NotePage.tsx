@@ -35,7 +35,7 @@ interface NotePageProps {
   editors: KeptEditors
 }
 
-/** An open note: its text, and quietly around it what can be done with it. */
+/** The page of an open note: its text, with the tools for it above and below. */
 export default function NotePage(props: NotePageProps) {
   return <OpenNote key={props.note.sessionId} {...props} />
 }
@@ -52,7 +52,7 @@ function OpenNote({ note, view, store, actions, editors }: NotePageProps) {
 
   const correction = useInlineCorrection()
   const isAiAtWork = holdsNote(correction)
-  /** AI has changed nothing, and a message says so. */
+  /** AI has failed or changed nothing, and the bar above the text says so. */
   const isMessageShown = correction.status !== 'idle' && !isAiAtWork
   const save = useNoteSave(sessionId)
   const writing = useNoteEditorMode({ note, view, isAiWorkRunning: isAiAtWork })
@@ -76,7 +76,7 @@ function OpenNote({ note, view, store, actions, editors }: NotePageProps) {
     onEscape: () => {
       if (isMessageShown) return assistant.discard()
       if (!editor?.isFocused || editor.state.selection.empty) return leave()
-      // The menu above the selection goes first.
+      // First closes the menu above the selection, by clearing the selection.
       editor.commands.setTextSelection(editor.state.selection.to)
     },
     onToggleSource: isInTrash ? undefined : () => changeMode(mode === 'source' ? 'wysiwyg' : 'source'),
@@ -131,7 +131,7 @@ function OpenNote({ note, view, store, actions, editors }: NotePageProps) {
               hideBubbleMenu={!canWrite}
               freezeExternalSync={isAiAtWork || isMessageShown}
               onUpdate={readHtml => {
-                // A retry would send the text as it was before.
+                // The message offers a retry, which would send the old text: close it.
                 if (isMessageShown) correction.revert()
                 save.handleEditorUpdate(readHtml)
               }}

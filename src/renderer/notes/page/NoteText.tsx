@@ -20,13 +20,16 @@ import { useSourceText } from './useSourceText'
 
 interface NoteTextProps extends Omit<ComponentProps<typeof NoteEditor>, 'sessionId' | 'content'> {
   note: NoteEntry
-  /** The editor keeps its cursor, and what can be undone, while something else is shown. */
+  /**
+   * What the page shows in place of the text. The editor stays mounted meanwhile, with its cursor and undo
+   * history.
+   */
   surface: NoteSurface
-  /** Where the user was when they chose to write in another way. */
+  /** Where the user was in the text when they switched between formatted text and Markdown. */
   place: RefObject<TextPlace | null>
 }
 
-/** The note as it looks, or as its Markdown. Either way its editor is there. */
+/** Shows a note as formatted text or as Markdown. The editor is mounted in both cases. */
 export function NoteText(props: NoteTextProps) {
   const { note, surface, place, hideBubbleMenu, freezeExternalSync, onEditorReady, onUpdate, ...editing } =
     props
@@ -42,10 +45,11 @@ export function NoteText(props: NoteTextProps) {
     place.current = null
   })
   const isSourceShown = source !== null
-  // biome-ignore lint/correctness/useExhaustiveDependencies: when the other way of writing has come
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the other kind of editor has appeared
   useLayoutEffect(() => goOn(), [text, isSourceShown])
 
-  // What is selected before the user does anything is no choice of theirs: it opens no menu.
+  // A selection that exists before the user has done anything, as in a new note, must not open the menu above
+  // it.
   const [hasBegun, setBegun] = useState(false)
   const begin = () => setBegun(true)
   return (
@@ -71,7 +75,8 @@ export function NoteText(props: NoteTextProps) {
           freezeExternalSync={freezeExternalSync || isSource}
           hideBubbleMenu={hideBubbleMenu || !hasBegun}
           onUpdate={readHtml => {
-            // What was typed as Markdown will join it.
+            // The Markdown that the user has typed is newer. It is merged with this text later, and then
+            // saved.
             if (!source?.isAhead()) onUpdate(readHtml)
           }}
           onEditorReady={open => {

@@ -4,14 +4,14 @@ import { ContextMenu } from '../../widgets/ContextMenu'
 import { type ContextMenuEntry, useContextMenu } from '../../widgets/useContextMenu'
 
 interface NoteToolbarMenuProps {
-  /** The button that opens it. */
+  /** The button that opens the menu. */
   trigger: ReactElement
-  /** Of the button, where the menu begins or ends. */
+  /** Edge of the button with which the menu is aligned. */
   edge?: 'left' | 'right'
   items: (ContextMenuEntry | false)[]
 }
 
-/** A button and its menu, which also shows what changes while it is open. */
+/** A button with a menu. When the items change, an open menu shows that. */
 export function NoteToolbarMenu({ trigger, edge = 'right', items }: NoteToolbarMenuProps) {
   const menu = useContextMenu()
   const open = edge === 'left' ? menu.openBelow : menu.openAtRight

@@ -43,7 +43,7 @@ const SEPARATOR = { kind: 'separator' } as const
 
 interface NoteToolsProps {
   note: NoteEntry
-  /** Null while the text stands elsewhere, as in source mode. */
+  /** `null` until the editor is ready. */
   editor: Editor | null
   mode: NoteEditorMode
   isAiAtWork: boolean
@@ -52,7 +52,7 @@ interface NoteToolsProps {
   actions: NoteToolsActions
 }
 
-/** What can be done with the open note. */
+/** Toolbar for the open note. */
 export function NoteTools(props: NoteToolsProps) {
   const { note, editor, mode, isAiAtWork, isExporting, copied, actions } = props
   const { t } = useI18n()
@@ -171,7 +171,7 @@ function MoreMenu({
   )
 }
 
-/** Counts only when the menu is open. */
+/** Dates and length of a note, for its menu. The length is counted only when the menu is open. */
 function NoteFacts({ note }: { note: NoteEntry }) {
   const { t, dateLocale } = useI18n()
   const facts = [

@@ -13,7 +13,7 @@ interface AttachFilesRequest {
   t: Translate
 }
 
-/** Lets the user pick files and puts them where the cursor is, one after the other. */
+/** Lets the user pick files, and inserts them at the cursor, one after the other. */
 export async function attachFiles({ api, editor, sessionId, toast, t }: AttachFilesRequest): Promise<void> {
   const { canceled, filePaths } = await api.pickAttachmentFiles()
   if (canceled) return
@@ -28,7 +28,7 @@ export async function attachFiles({ api, editor, sessionId, toast, t }: AttachFi
     } else if (!editor.isDestroyed && editor.isEditable) {
       insertAttachment(editor, sessionId, answer.attachment)
     } else {
-      // The user has gone elsewhere: nothing would lead to the file.
+      // The note was closed meanwhile: remove the file again, since nothing would link to it.
       await api.removeNoteAttachment({ sessionId, attachmentId: answer.attachment.id })
     }
   }

@@ -2,8 +2,8 @@ import type { Editor } from '@tiptap/core'
 import { Selection } from '@tiptap/pm/state'
 
 /**
- * Puts the cursor behind the first line, never on a picture, which the next key would replace. The name that a new note
- * was given is selected, for the first words to replace it.
+ * Puts the cursor at the end of the first line of text, never on a picture, which the next key would replace.
+ * In a new note it selects the default title, so that the first words replace it.
  */
 export function beginWriting(editor: Editor, untitledName: string): void {
   const { doc } = editor.state

@@ -4,7 +4,7 @@ import { NOTE_EDITOR_MODES } from '#shared/settings/vocabulary'
 import type { ContextMenuItem } from '../../widgets/useContextMenu'
 import type { NoteEditorMode } from '../saving/useNoteEditorMode'
 
-/** Their names are to be translated. */
+/** Icons of the editor modes, and their names as translation keys. */
 export const EDITOR_MODE_LOOKS: Record<NoteEditorMode, { name: string; Icon: LucideIcon }> = {
   wysiwyg: { name: '所见即所得', Icon: PenLine },
   source: { name: '源码模式', Icon: CodeXml },

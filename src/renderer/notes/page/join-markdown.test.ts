@@ -6,6 +6,7 @@ test.each([
   ['behind it', '* a\n\nb', '- a\n\nb', '- a\n\nc', '* a\n\nc'],
   ['right behind a blank', 'a\n\nb ', 'a\n\nb', 'a\n\nb\n\nc', 'a\n\nb \n\nc'],
   ['in the same line', 'a __b__ c', 'a **b** c', 'a **new** c', 'a **new** c'],
-])('a change %s leaves Markdown as it was written', (_place, own, before, after, joined) =>
-  expect(joinMarkdown(own, before, after)).toBe(joined),
+])(
+  'merging a change %s leaves the other Markdown as the user wrote it',
+  (_place, own, before, after, joined) => expect(joinMarkdown(own, before, after)).toBe(joined),
 )

@@ -1,8 +1,9 @@
 import { changeOfText } from '#shared/text/text-change'
 
 /**
- * Brings what has made `after` out of `before` into a Markdown that means the same as `before` and was written in another way:
- * with other bullets, or a blank before the next word. Where both have changed, it is written anew.
+ * Applies the change from `before` to `after` to `own`, which is the same text as `before` in the user's own
+ * style of Markdown, such as other bullets or a blank at the end. Returns `after` where the change touches a
+ * part that the user wrote differently.
  */
 export function joinMarkdown(own: string, before: string, after: string): string {
   const change = changeOfText(before, after)

@@ -33,6 +33,9 @@ test.each([
     '<p>So:</p><p>So:</p>',
     `<p>So:</p>${picture}<p>So:</p>${card}`,
   ],
-])('a rewritten note gets back what it lacks, %s', async (_, original, rewritten, expected) => {
-  expect(await page.call('withAttachmentsOf', original, rewritten)).toBe(expected)
-})
+])(
+  'a rewritten note gets back the pictures and files that it lacks, %s',
+  async (_, original, rewritten, expected) => {
+    expect(await page.call('withAttachmentsOf', original, rewritten)).toBe(expected)
+  },
+)

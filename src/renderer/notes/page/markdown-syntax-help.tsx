@@ -5,7 +5,7 @@ import { useToast } from '../../widgets/toasts'
 import { useDismissal } from '../../widgets/useDismissal'
 import './markdown-syntax-help.css'
 
-/** Column by column. */
+/** Examples of Markdown with the names of their formats as translation keys, column by column. */
 const SYNTAX = [
   ['#', '一级标题'],
   ['##', '二级标题'],
@@ -25,7 +25,10 @@ const SYNTAX = [
   ['>', '引用块'],
 ] as const
 
-/** Returns a function that shows the help, once at a time. It stays until its user closes it or leaves the note. */
+/**
+ * Returns a function that shows a toast with the Markdown syntax. The toast stays until the user closes it or
+ * leaves the note.
+ */
 export function useMarkdownSyntaxHelp(): () => void {
   const { t } = useI18n()
   const toast = useToast()
@@ -44,7 +47,7 @@ export function useMarkdownSyntaxHelp(): () => void {
 }
 
 function SyntaxTable({ t, onEscape }: { t: Translate; onEscape: () => void }) {
-  // The note behind it stays open, and somebody may write in it meanwhile.
+  // Clicks outside don't close the help: the user may go on writing in the note.
   useDismissal(true, [], { onEscape, onPressOutside: () => {} })
   return (
     <span className="markdown-syntax-help">

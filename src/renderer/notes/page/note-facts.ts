@@ -2,7 +2,7 @@ import type { NoteEntry } from '#shared/notes/records'
 import { countNonSpaceChars } from '#shared/text/html'
 import { htmlToPlainText } from '#shared/text/html-to-text'
 
-/** What the user reads of a note: what was recognised stands in for a body that was never written. */
+/** The text of a note. A dictated note that has none yet shows its transcript. */
 export function noteBody({ finalText, rawText }: Pick<NoteEntry, 'finalText' | 'rawText'>): string {
   return finalText || rawText
 }

@@ -21,6 +21,6 @@ test.each<[string, AiWork, 'wysiwyg' | 'source', string]>([
   ['organising failed', { ...organizing, status: 'error' }, 'wysiwyg', 'editor'],
   ['a selection is being formatted', { ...formatting, status: 'loading' }, 'wysiwyg', 'editor'],
   ['a selection was rewritten', { ...rewriting, status: 'done' }, 'wysiwyg', 'editor'],
-])('while %s', (_, work, mode, surface) => {
+])('what the page shows while %s', (_, work, mode, surface) => {
   expect(noteSurface(work, mode)).toBe(surface)
 })

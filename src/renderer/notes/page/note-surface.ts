@@ -3,12 +3,12 @@ import type { NoteEditorMode } from '../saving/useNoteEditorMode'
 
 export type AiWork = Pick<CorrectionState, 'status' | 'source' | 'mode' | 'originalText' | 'displayText'>
 
-/** What stands where the note's text is. */
+/** What the page shows in place of the note's text. */
 export type NoteSurface = 'editor' | 'source' | 'streamed' | 'difference'
 
 /**
- * A rewritten selection is shown in the editor, a rewritten note in place of it. Until there is something new to
- * read, the note itself stays in view.
+ * A selection that AI has rewritten is shown within the editor, a rewritten note instead of the editor. Until
+ * AI has written anything new, the note itself stays visible.
  */
 export function noteSurface(work: AiWork, mode: NoteEditorMode): NoteSurface {
   const isNewText = hasNewText(work) && !isSelectionScopedCorrection(work)
@@ -17,7 +17,9 @@ export function noteSurface(work: AiWork, mode: NoteEditorMode): NoteSurface {
   return mode === 'source' ? 'source' : 'editor'
 }
 
-/** While AI writes, and until the user has decided about its result, nobody may change the note. */
+/**
+ * Whether the note is locked: while AI is writing, and until the user has accepted or discarded its result.
+ */
 export function holdsNote(work: AiWork): boolean {
   return work.status === 'loading' || (work.status === 'done' && hasNewText(work))
 }

@@ -2,7 +2,7 @@ import type { Editor } from '@tiptap/core'
 import { redoDepth, undoDepth } from '@tiptap/pm/history'
 import { useCallback, useSyncExternalStore } from 'react'
 
-/** Whether the editor has something to undo and to redo. It draws again only when that changes. */
+/** Whether the editor has anything to undo and redo. The component renders again only when that changes. */
 export function useUndoRedo(editor: Editor | null): { canUndo: boolean; canRedo: boolean } {
   const subscribe = useCallback(
     (listener: () => void) => {

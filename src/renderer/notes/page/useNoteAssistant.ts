@@ -26,7 +26,10 @@ interface NoteAssistantParts {
 
 export type NoteAssistant = ReturnType<typeof useNoteAssistant>
 
-/** What AI does with the open note. The note stays as it is until the user accepts a result. */
+/**
+ * What AI can do with the open note: organise it, format a selection, or rewrite that as the user says. The
+ * note stays as it is until the user accepts a result.
+ */
 export function useNoteAssistant({ sessionId, editor, correction, save }: NoteAssistantParts) {
   const { t } = useI18n()
   const toast = useToast()
@@ -42,7 +45,7 @@ export function useNoteAssistant({ sessionId, editor, correction, save }: NoteAs
     return () => selection.current?.hideDiff()
   }, [isSelectionRewritten, originalText, displayText])
 
-  // The button that was pressed is gone.
+  // The button that the user has pressed is gone, so the text gets the focus.
   const goOnWriting = () => editor?.commands.focus(null, { scrollIntoView: false })
 
   useEndOfDictation(status === 'loading' ? correction.sessionId : null, () => {
@@ -53,7 +56,7 @@ export function useNoteAssistant({ sessionId, editor, correction, save }: NoteAs
   return {
     organize() {
       if (!editor) return
-      // As Markdown, like the answer: headings, links and tables would not come back from plain words.
+      // Sends Markdown, like the answer: headings, links and tables would be lost in plain text.
       const markdown = noteHtmlToMarkdown(stripAttachmentMarkup(textOf(editor)), { assetMode: 'keep' })
       correction.start(markdown, 'structure')
     },
@@ -95,7 +98,10 @@ export function useNoteAssistant({ sessionId, editor, correction, save }: NoteAs
   }
 }
 
-/** A spoken edit whose dictation was given up by its own key has no answer to wait for. */
+/**
+ * Calls `onEnd` when the awaited dictation has ended without a result: the user may cancel a voice edit by
+ * its hotkey.
+ */
 function useEndOfDictation(awaitedId: string | null, onEnd: () => void): void {
   const activeId = useSnapshot(({ activeSession }) => activeSession?.sessionId ?? null)
   const [lastActiveId, setLastActiveId] = useState(activeId)
@@ -114,7 +120,7 @@ interface AcceptedCorrection {
   save: NoteSave
 }
 
-/** The result comes into the text as an edit of the user's: it can be undone like any other. */
+/** Inserts the result as an edit that the user can undo, and saves the note. */
 export async function acceptNoteCorrection({
   correction,
   selection,
@@ -129,7 +135,8 @@ export async function acceptNoteCorrection({
   if (!isOfSelection) editor.commands.setContent(withAttachmentsOf(textOf(editor), asHtml()))
   else if (source === 'voice-edit' || selection?.isCode) selection?.replaceSelection(result)
   else if (mode === 'note-format') selection?.replaceSelectionWithHtml(unwrapSingleParagraph(asHtml()))
-  // The editor has told of it as of any edit. Nothing is left to store when the result was the old text.
+  // The editor has reported the change like any edit. When the result equals the old text, there is nothing
+  // to save.
   const html = save.peekPendingHtml()
   return html === null ? { ok: true } : save.commitExternalHtml(html)
 }

@@ -5,10 +5,10 @@ import { letterOfKey } from '../../hotkeys/recorder-keys'
 import { useWindowEvent } from '../../widgets/useWindowEvent'
 
 interface NotePageKeys {
-  /** AI work is ended by its own buttons alone: no key may throw it away by mistake. */
+  /** Only buttons can end the work of AI: no key may discard it by mistake. */
   isAiAtWork: boolean
   onEscape: () => void
-  /** Undefined where there is nothing to switch. */
+  /** `undefined` when the mode can't be switched, as in the trash. */
   onToggleSource?: () => void
 }
 
@@ -17,7 +17,7 @@ export function useNotePageKeys({ isAiAtWork, onEscape, onToggleSource }: NotePa
   const isShown = useIsViewShown()
   const isDictating = useSnapshot(({ activeSession }) => activeSession !== null)
 
-  // Before the editor, which has a use of its own for the key.
+  // Runs before the editor, which uses Ctrl+E itself.
   useWindowEvent(
     'keydown',
     event => {
@@ -30,9 +30,9 @@ export function useNotePageKeys({ isAiAtWork, onEscape, onToggleSource }: NotePa
     isShown,
   )
 
-  // After everybody else: what is open closes first, and a dictation is given up by the same key.
+  // Runs after all other listeners: Escape closes menus and dialogs first, and also cancels a dictation.
   const hearEscape = useEffectEvent((event: KeyboardEvent) => {
-    // The text itself claims the key without a use for it.
+    // The editor calls `preventDefault` for Escape without using the key.
     const isTaken = event.defaultPrevented && !isInText(event.target)
     if (event.key !== 'Escape' || isTaken || event.isComposing) return
     if (!isAiAtWork && !isDictating) onEscape()

@@ -8,29 +8,38 @@ import { getNoteSaveQueue, resolveSaveSessionHtml, type UnsavedNoteText } from '
 import { joinMarkdown } from './join-markdown'
 import { writeSource } from './text-place'
 
-/** A dictated note that has no text at all shows again what was recognised. */
+/**
+ * Stored for a note that the user has emptied. Without any HTML, a dictated note would show its transcript
+ * again.
+ */
 const EMPTY_NOTE = '<p></p>'
 
 interface SourceText {
-  /** What is typed changes it in place: it stands in its field already, and drawing a long text anew takes a while. */
+  /**
+   * Typing changes this without a render: the text field has the new text already, and rendering a long one
+   * takes a while.
+   */
   markdown: string
-  /** Also the files whose links are cut now, and put elsewhere later. */
+  /** Files of the note, also those whose links the user has cut and may paste again. */
   attachments: NoteAttachment[]
-  /** What was typed and the editor doesn't have yet. */
+  /** Markdown that the editor has not taken over yet; `null` when it has everything. */
   typed: UnsavedNoteText | null
-  /** What the editor had when this was read. */
+  /** The editor's document from which the Markdown was made. */
   before: Node
 }
 
 interface SourceOptions {
   note: NoteEntry
-  /** Its note HTML, as it is stored. */
+  /** The note HTML as it is stored. */
   content: string
   text: OpenEditor | null
   isShown: boolean
 }
 
-/** The Markdown of the open note, for as long as it is written that way. Its editor gets what was typed in the end. */
+/**
+ * The Markdown of the open note while the user edits that. The editor takes over the changes when they switch
+ * back.
+ */
 export function useSourceText({ note, content, text, isShown }: SourceOptions) {
   const [source, setSource] = useState<SourceText | null>(null)
   const [isComposing, setComposing] = useState(false)
@@ -45,15 +54,16 @@ export function useSourceText({ note, content, text, isShown }: SourceOptions) {
     return () => void handOver(source, text)
   }, [source, text])
 
-  // Before the next key, which would still write in the old text.
+  // A layout effect, since the next key would still change the old text.
   useLayoutEffect(() => {
     if (!source || !text || isComposing) return
-    // What comes from elsewhere waits for Markdown that can't become a note yet.
+    // A change from elsewhere waits while the user's Markdown can't be converted.
     if (text.sync.isNews(content) && !handOver(source, text)) return
     const { doc } = text.editor.state
     if (!text.sync.takeIn(content)) return
     const queue = getNoteSaveQueue()
-    // A blank that was typed last changes nothing in the editor, but waits there with the old text.
+    // A blank at the end changes nothing in the editor, but it has made the old text wait to be saved:
+    // replace that.
     if (queue.getSession(note.sessionId).kind !== 'clean') {
       queue.stage(note.sessionId, { kind: 'html-dirty', readHtml: text.sync.htmlReader() })
     }
@@ -63,7 +73,7 @@ export function useSourceText({ note, content, text, isShown }: SourceOptions) {
   if (!source || !text) return null
   return {
     markdown: source.markdown,
-    /** Then the editor's text isn't the newest. */
+    /** Whether the Markdown is newer than the text in the editor. */
     isAhead: () => source.typed !== null,
     change(markdown: string): void {
       source.markdown = markdown
@@ -99,7 +109,7 @@ function readSource({ sessionId, attachments }: NoteEntry, { editor }: OpenEdito
   return { markdown: writeSource(before), attachments, typed: null, before }
 }
 
-/** The Markdown as it was written, with what has come into the editor from elsewhere. */
+/** Applies a change in the editor to the Markdown, and leaves the rest as the user wrote it. */
 function followEditor(
   source: SourceText,
   note: NoteEntry,
@@ -114,7 +124,7 @@ function followEditor(
   }
 }
 
-/** False for Markdown that can't become a note. */
+/** Writes the user's Markdown into the editor. Returns false when it can't be converted. */
 function handOver(source: SourceText, { sync, editor }: OpenEditor): boolean {
   if (!source.typed) return true
   const text = resolveSaveSessionHtml(source.typed)

@@ -1,10 +1,13 @@
 import { useEffect, useState } from 'react'
 
-/** Reading a longer text takes so long that a key would have to wait for it. */
+/** Evaluating a longer text takes so long that it would delay the next key. */
 const LONG_TEXT_CHARS = 10_000
 const REST_MS = 600
 
-/** The text for what is told about it: while somebody writes a long one, it stays as it was until they pause. */
+/**
+ * The text for a word count or the like. While the user types in a long text, it stays the old one until they
+ * pause.
+ */
 export function useTextAtRest(text: string): string {
   const [rested, setRested] = useState(text)
   const isWaiting = text.length > LONG_TEXT_CHARS && text !== rested
