@@ -7,20 +7,21 @@ import { IconButton } from '../../widgets/IconButton'
 import { useToast } from '../../widgets/toasts'
 import { selectedRange } from './selected-range'
 
-/** Asks where the selected text leads. */
+/** Asks for the address of a link on the selected text. */
 export function LinkEditorRow({ editor, onClose }: { editor: Editor; onClose: () => void }) {
   const { t } = useI18n()
   const toast = useToast()
   const field = useRef<HTMLInputElement>(null)
   const [address, setAddress] = useState((editor.getAttributes('link').href as string | undefined) ?? '')
 
-  // The field takes the selection away from the text, whose linked part must still be seen.
+  // The address field takes the focus, and with it the visible selection: highlight the linked text instead.
   useEffect(() => {
     CSS.highlights.set('note-link', new Highlight(selectedRange(editor)))
     return () => void CSS.highlights.delete('note-link')
   }, [editor])
 
-  // The menu has to stand in its place first, or the page would scroll to where the field was made.
+  // The menu has to be positioned before the field gets the focus, or the page would scroll to where it was
+  // created.
   useEffect(() => {
     const frame = requestAnimationFrame(() => {
       field.current?.focus()

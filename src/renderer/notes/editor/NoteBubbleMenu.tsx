@@ -42,19 +42,19 @@ import { useSettledSelection } from './useSettledSelection'
 import './NoteBubbleMenu.css'
 
 export interface SelectionHandlers {
-  /** The button of each exists only with its handler. */
+  /** The menu has a button for each of these handlers that is given. */
   onFormatSelection?: (action: SelectionAction) => void
   onVoiceEditSelection?: (action: SelectionAction) => void
 }
 
 interface NoteBubbleMenuProps extends SelectionHandlers {
   editor: Editor
-  /** The editor with all that belongs to it. */
+  /** Element around the editor and everything that belongs to it. */
   shell: RefObject<HTMLElement | null>
   isHidden: boolean
 }
 
-/** Floats above what is selected, or above the table in which somebody writes. */
+/** Menu that floats above the selection, or above the table that holds the cursor. */
 export function NoteBubbleMenu({ editor, shell, isHidden, ...handlers }: NoteBubbleMenuProps) {
   const menu = useRef<HTMLDivElement>(null)
   const [layer, setLayer] = useState<HTMLElement | null>(null)
@@ -64,7 +64,7 @@ export function NoteBubbleMenu({ editor, shell, isHidden, ...handlers }: NoteBub
     return settled && isShown ? keepAbove(menu.current!, selectedPlace(editor)) : undefined
   }, [isShown, settled, editor])
 
-  // From the text the Tab key leads into the menu, unless it indents there; Escape leads back.
+  // Tab moves the focus from the text into the menu, unless it indents a list there; Escape moves it back.
   useEffect(() => {
     if (!isShown) return
     const enter = (event: KeyboardEvent) => {
@@ -87,9 +87,12 @@ export function NoteBubbleMenu({ editor, shell, isHidden, ...handlers }: NoteBub
   }
   if (!isShown) return null
   return createPortal(
-    // biome-ignore lint/a11y/noStaticElementInteractions: it only keeps the focus where it is
+    // biome-ignore lint/a11y/noStaticElementInteractions: the handlers only manage the focus
     <div ref={menu} className="note-bubble" onMouseDown={keepFocusInText} onKeyDown={leave}>
-      {/* Its menus belong to it, or it would go when they take the focus. */}
+      {/*
+       * Menus that open from here are rendered inside: if they took the focus elsewhere, this one would
+       * close.
+       */}
       <FloatingLayer value={layer}>
         <BubbleContent editor={editor} {...handlers} />
       </FloatingLayer>
@@ -204,7 +207,10 @@ function BubbleContent({
   )
 }
 
-/** Where the selection is at each moment, line by line. A table is one place, or the menu would hide the row above. */
+/**
+ * Measures the position of the selection anew each time, line by line. In a table it is that of the whole
+ * table, or the menu would hide the row above.
+ */
 function selectedPlace(editor: Editor): VirtualElement {
   const { view, state } = editor
   const contextElement = view.dom
@@ -231,7 +237,7 @@ function around(places: DOMRect[]): DOMRect {
 
 const EDGE = 12
 
-/** The result ends it. */
+/** Keeps the menu above the selection, until the returned function is called. */
 function keepAbove(menu: HTMLElement, place: VirtualElement): () => void {
   return autoUpdate(place, menu, async () => {
     const { x, y } = await computePosition(place, menu, {
@@ -239,7 +245,7 @@ function keepAbove(menu: HTMLElement, place: VirtualElement): () => void {
       placement: 'top',
       middleware: [inline(), offset(8), flip({ padding: EDGE }), shift({ padding: EDGE, crossAxis: true })],
     })
-    // Not by `translate`: its menus would take their places from it instead of the window.
+    // With `translate`, menus inside this one would be positioned relative to it instead of the window.
     Object.assign(menu.style, { left: `${Math.round(x)}px`, top: `${Math.round(y)}px` })
     menu.dataset.placed = ''
   })

@@ -24,7 +24,7 @@ const menu = () => page.call('menu')
 
 beforeEach(() => void page.call('uploads'))
 
-test('a text that this page wrote is no news, however late it comes back', async () => {
+test('text that this editor wrote does not replace newer text when it comes back late', async () => {
   const note = await open('<p>one</p>')
   await page.call('select', 'one', true)
   await page.type(' two')
@@ -35,7 +35,7 @@ test('a text that this page wrote is no news, however late it comes back', async
   expect(await html()).toBe('<p>one two three</p>')
 })
 
-test('a text that was changed elsewhere comes in around the cursor, and an undo takes it back', async () => {
+test('a change from elsewhere leaves the cursor in place, and can be undone', async () => {
   const note = await open('<p>one</p><p>two</p>')
   await page.call('select', 'two', true)
   await page.type('!')
@@ -48,7 +48,7 @@ test('a text that was changed elsewhere comes in around the cursor, and an undo 
   expect(await html()).toBe('<p>one</p><p>two!?</p>')
 })
 
-test('who was writing in a line that is taken away elsewhere writes over no picture', async () => {
+test('after the line with the cursor is deleted elsewhere, typing does not replace a picture', async () => {
   const picture = '<img class="note-att-image" src="https://a.test/a.png">'
   const note = await open(`<p>one</p>${picture}<p>two</p>`)
   await page.call('select', 'two', true)
@@ -58,7 +58,7 @@ test('who was writing in a line that is taken away elsewhere writes over no pict
   expect(await html()).toBe(`<p>one</p>${picture}<p>!</p>`)
 })
 
-test('a blank behind the last word keeps out nothing that was added elsewhere', async () => {
+test('a blank typed at the end of a line does not keep out changes from elsewhere', async () => {
   const note = await open('<p>one</p><p>two</p>')
   await page.call('select', 'one', true)
   await page.type(' ')
@@ -75,7 +75,7 @@ test('a blank behind the last word keeps out nothing that was added elsewhere', 
 test.each([
   ['goes on', '<p>one!</p><p>more</p>'],
   ['is what it was before', '<p>one</p>'],
-])('a note that was changed elsewhere while another was open %s', async (_, changed) => {
+])('a note that was changed elsewhere while another was open shows the change: it %s', async (_, changed) => {
   const note = await open('<p>one</p>')
   await page.call('select', 'one', true)
   await page.type('!')
@@ -85,7 +85,7 @@ test.each([
   await expect.poll(html).toBe(changed)
 })
 
-test('what is copied reads elsewhere as it stands in the note', async () => {
+test('copied text keeps the numbers of its list', async () => {
   const list = ['milk', 'eggs', 'bread'].map(words => `<li><p>${words}</p></li>`).join('')
   await open(`<p>Today</p><ol>${list}</ol>`)
   await page.call('selectAll')
@@ -96,10 +96,9 @@ test('what is copied reads elsewhere as it stands in the note', async () => {
   expect(await page.call('copiedText')).toBe('2. eggs\n3. bread')
 })
 
-test('blanks stay where somebody has typed them', () =>
-  open('<p>    a  b </p><pre><code>c\n  d</code></pre>'))
+test('blanks that the user has typed are kept', () => open('<p>    a  b </p><pre><code>c\n  d</code></pre>'))
 
-test('what was typed here can be taken back elsewhere', async () => {
+test('text that was typed here can be removed elsewhere', async () => {
   const note = await open('<p>one</p>')
   await page.call('select', 'one', true)
   await page.type(' two')
@@ -112,7 +111,7 @@ test.each([
   ['above', '<p>new</p><p>one</p><p>two</p>', '<p>new</p><p>one</p><p>two!</p>'],
   ['below', '<p>one</p><p>two</p><p>new</p>', '<p>one</p><p>two!</p><p>new</p>'],
   ['in the same place', '<p>one</p><p>two?</p>', '<p>one</p><p>two!</p>'],
-])('what comes from elsewhere %s joins what is not stored yet', async (_, theirs, both) => {
+])('a change from elsewhere %s is merged with text that is not saved yet', async (_, theirs, both) => {
   const note = await open('<p>one</p><p>two</p>')
   await page.call('select', 'two', true)
   await page.type('!')
@@ -120,13 +119,13 @@ test.each([
   await note.show(theirs)
   await expect.poll(html).toBe(both)
   expect(await page.call('write')).toBe(both)
-  // The text without theirs was on its way already.
+  // A snapshot without that change was already on its way.
   await note.show(own as string)
   await page.type('!')
   expect(await html()).toBe(both.replace('!', '!!'))
 })
 
-test('an input method composes in peace', async () => {
+test('a change from elsewhere does not disturb a word that an input method is composing', async () => {
   const note = await open('<p>你</p><p>later</p>')
   await page.call('select', '你', true)
   await page.compose('hao')
@@ -144,7 +143,7 @@ test.each([
     /^<p>2 \* 3 \* 4 = 24, _ a _, <strong>b<\/strong> and <em>c<\/em><\/p>$/,
   ],
   ['| A | B |', /<th><p>A<\/p><\/th><th><p>B<\/p><\/th><\/tr><tr><td><p>next<\/p>/],
-])('typing %s gives what it means', async (markdown, expected) => {
+])('typing the Markdown %s formats the text', async (markdown, expected) => {
   await open('<p></p>')
   await page.call('selectAll')
   for (const character of markdown) await page.type(character)
@@ -220,14 +219,14 @@ test.each([
     { 'text/plain': 'Buy:\n- a\n  - b\n    more' },
     /<ul><li><p>a<\/p><ul><li><p>b<br>more/,
   ],
-])('%s is pasted as what it means', async (_, clipboard, expected) => {
+])('pasting %s keeps its meaning', async (_, clipboard, expected) => {
   await open('<p>Heré</p>')
   await page.call('select', 'Heré', true)
   await paste(clipboard)
   expect(await html()).toMatch(expected)
 })
 
-test('the Tab key stays in the text', async () => {
+test('the Tab key keeps the focus in the text', async () => {
   await open('<p>name:</p>')
   await page.call('select', 'name:', true)
   await page.press('Tab')
@@ -235,14 +234,14 @@ test('the Tab key stays in the text', async () => {
   expect(await html()).toBe('<p>name: Ann</p>')
 })
 
-test('code takes Markdown word for word', async () => {
+test('Markdown pasted into code stays as it is', async () => {
   await open('<pre><code>a</code></pre>')
   await page.call('select', 'a', true)
   await paste({ 'text/plain': '**b**' })
   expect(await html()).toContain('<code>a**b**</code>')
 })
 
-test('pasted files come into the note; the picture that a spreadsheet adds to its cells does not', async () => {
+test('pasted files are added to the note, except for the picture that a spreadsheet adds to copied cells', async () => {
   const { sessionId } = await open('<p>Here</p>')
   await page.call('select', 'Here', true)
   await paste({ 'text/html': '<table><tr><td>1</td></tr></table>', 'text/plain': '1' }, ['cells.png'])
@@ -253,7 +252,7 @@ test('pasted files come into the note; the picture that a spreadsheet adds to it
   await expect.poll(() => page.call('messages')).toContain('This file type is not supported')
 })
 
-test('a file that arrives when its note is closed is taken back, and a note that is only read takes none', async () => {
+test('a file that arrives after its note was closed is removed, and a read-only note takes no files', async () => {
   await open('<p>Here</p>')
   await paste({}, ['slow.png'])
   await open('<p>Elsewhere</p>', { editable: false })
@@ -263,7 +262,7 @@ test('a file that arrives when its note is closed is taken back, and a note that
   expect([await page.call('uploads'), await html()]).toMatchObject([{ files: [] }, '<p>Elsewhere</p>'])
 })
 
-test('a picture that a pasted text carries becomes a file, in its place', async () => {
+test('a picture that is embedded in pasted text becomes a file of the note', async () => {
   const { sessionId } = await open('<p>Here</p>')
   await page.call('select', 'Here', true)
   const src = `data:image/png;base64,${btoa('a'.repeat(200))}`
@@ -277,7 +276,7 @@ test('a picture that a pasted text carries becomes a file, in its place', async 
   await expect.poll(html).toMatch(new RegExp(`^<p><strong>one</strong></p>${picture}`))
 })
 
-test('a text from an office program comes at once, and its pictures when they are stored', async () => {
+test('text from an office program is pasted at once, and its pictures follow when they are stored', async () => {
   await open('<p>Here</p>')
   await page.call('select', 'Here', true)
   const show = (...addresses: string[]) =>
@@ -295,7 +294,7 @@ test('a text from an office program comes at once, and its pictures when they ar
   expect(await html()).toBe('<p>Here</p>')
 })
 
-test('a picture from another note becomes a file of this one, and the text goes on behind it', async () => {
+test('a picture pasted from another note is copied into this one, and typing continues below it', async () => {
   const { sessionId } = await open('<p>Here</p>')
   await page.call('select', 'Here', true)
   await paste({
@@ -307,13 +306,13 @@ test('a picture from another note becomes a file of this one, and the text goes 
   expect(await html()).toMatch(/<img [^>]+><p>on<\/p>$/)
 })
 
-test('a picture that still leads to another note becomes a file of this one when the note is opened', async () => {
+test('opening a note copies pictures that still belong to another note', async () => {
   const content = '<img class="note-att-image" src="nuv-note-attachment://other/old.png">'
   await page.call('show', { content, sessionId: 'hasty' })
   await expect.poll(html).toContain('nuv-note-attachment://hasty/file1.png')
 })
 
-test('the menu comes with a selection, turns it into something else, and refuses dangerous links', async () => {
+test('the menu appears with a selection, changes the type of its block, and refuses dangerous links', async () => {
   await open('<p>one two</p>')
   await page.call('select', 'one', true)
   expect(await menu()).toEqual([])
@@ -334,7 +333,7 @@ test('the menu comes with a selection, turns it into something else, and refuses
   expect(await html()).toBe('<h2>one two</h2>')
 })
 
-test('the menu is worked by keyboard', async () => {
+test('the menu can be used by keyboard', async () => {
   await open('<p>one two</p>')
   await page.call('select', 'one')
   await expect.poll(menu).toContain('Turn into')
@@ -344,7 +343,7 @@ test('the menu is worked by keyboard', async () => {
   await expect.poll(html).toBe('<h1>one two</h1>')
 })
 
-test('what AI makes of a selection is one step, and leaves the pictures', async () => {
+test('a selection that AI has rewritten keeps its pictures, and one undo restores it', async () => {
   const picture = '<img class="note-att-image" src="https://a.test/a.png">'
   const before = `<p>one</p>${picture}<p>two</p>`
   await open(before)
@@ -368,7 +367,7 @@ test.each([
     '```py\none = __two__\n\nthree()\n```',
     '<pre><code>one = __two__\n\nthree()</code></pre><p>text</p>',
   ],
-])('%s that AI gives back stand where the old ones stood', async (_, before, selected, answer, after) => {
+])('text from AI replaces the selected %s', async (_, before, selected, answer, after) => {
   await open(before)
   await page.call('select', selected)
   await expect.poll(menu).toContain('AI format')
@@ -377,7 +376,7 @@ test.each([
   expect(await html()).toBe(after)
 })
 
-test('a list that AI makes of some words takes no others with it', async () => {
+test('a list that AI makes of selected words leaves out the words around them', async () => {
   await open('<p>Buy milk and eggs today</p>')
   await page.call('select', 'milk and eggs')
   await expect.poll(menu).toContain('AI format')
@@ -387,7 +386,7 @@ test('a list that AI makes of some words takes no others with it', async () => {
   expect(await html()).toBe(`<p>Buy </p>${list}<p> today</p>`)
 })
 
-test('a pasted table has no more columns than it shows, whatever its cells say', async () => {
+test('a pasted table has no more columns than it shows, whatever column spans its cells have', async () => {
   await open('<p></p>')
   await page.call('selectAll')
   const rows = '<tr><td colspan="99999">A</td></tr><tr><td>B</td><td>C</td></tr>'

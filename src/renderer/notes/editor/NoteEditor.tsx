@@ -14,25 +14,29 @@ import { useAttachmentMenu } from './useAttachmentMenu'
 import './NoteEditor.css'
 
 interface NoteEditorProps extends SelectionHandlers {
-  /** The note whose files are pasted and dropped here. */
+  /** Id of the open note. Pasted and dropped files are added to it. */
   sessionId: string
-  /** Note HTML. What this editor wrote itself may come back here at any time. */
+  /**
+   * The note HTML as it is stored. Older texts that this editor has written may come back here at any time.
+   */
   content: string
-  /** What the user has written and nobody has stored yet. */
+  /** Returns the user's text that isn't saved yet; `null` when there is none. */
   readDraft: () => string | null
   editable?: boolean
-  /** Told of each change, with a reader of the whole text as it was then. */
+  /** Called after each change. `readHtml` returns the whole text as it was then. */
   onUpdate: (readHtml: () => string) => void
   hideBubbleMenu?: boolean
-  /** While it is true, texts that were changed elsewhere stay out. */
+  /** While this is true, changes from elsewhere don't enter the text. */
   freezeExternalSync?: boolean
-  /** Gets null when the editor goes away. */
+  /** Called with the editor when it is ready, and with `null` when it is removed. */
   onEditorReady?: (open: OpenEditor | null) => void
-  /** Where the editor comes from and goes to, with all that can be undone in it. */
+  /**
+   * Keeps the editors of closed notes with their undo history. The editor comes from there and returns to it.
+   */
   editors: KeptEditors
 }
 
-/** The text of an open note. Each note has an editor, and with it a history, of its own. */
+/** The text of an open note. Each note has an editor of its own, and so its own undo history. */
 export function NoteEditor(props: NoteEditorProps) {
   return <OpenNoteEditor key={props.sessionId} {...props} />
 }
@@ -72,7 +76,7 @@ function OpenNoteEditor({
     if (!freezeExternalSync) sync.takeIn(content)
   })
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what changes later is brought in below
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the effects below apply later changes
   useLayoutEffect(() => {
     const page = { api, t: translate, showToast: toast.show, reportFailure, sizeOfPicture }
     const draft = readDraft()
@@ -100,10 +104,11 @@ function OpenNoteEditor({
   }, [])
 
   useLayoutEffect(() => {
-    // Each call draws the text anew, also while somebody begins to type.
+    // Each call renders the text again, which would disturb the user's typing: avoid calls that change
+    // nothing.
     if (open && open.editor.isEditable !== editable) open.editor.setEditable(editable, false)
   }, [open, editable])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: these are the moments to look at the text again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each of these may let a change from elsewhere in
   useEffect(() => {
     if (open) takeIn(open.sync)
   }, [open, content, freezeExternalSync])
@@ -112,7 +117,7 @@ function OpenNoteEditor({
   }, [open, hideBubbleMenu])
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: the menu belongs to what stands inside
+    // biome-ignore lint/a11y/noStaticElementInteractions: the menu is for pictures and files in the text
     <div ref={shell} className="note-editor" onContextMenu={attachmentMenu.open}>
       <div ref={text} />
       {open && (

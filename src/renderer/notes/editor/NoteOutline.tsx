@@ -13,7 +13,7 @@ interface NoteOutlineProps {
   scrollContainer: HTMLElement | null
 }
 
-/** The headings of a note, to see where one is and to go elsewhere. */
+/** The headings of a note: shows under which one the user is reading, and leads to the others. */
 export function NoteOutline({ editor, scrollContainer }: NoteOutlineProps) {
   if (!editor || !scrollContainer) return null
   return <Outline editor={editor} scrollContainer={scrollContainer} />
@@ -46,12 +46,12 @@ function Outline({ editor, scrollContainer }: { editor: Editor; scrollContainer:
   const leave = () => {
     closing.current = setTimeout(() => setOpen(false), OUTLINE_CLOSE_DELAY_MS)
   }
-  /** Who came by the keyboard leaves with it; a pointer that is still here keeps the list open. */
+  /** Closes the list when the keyboard focus leaves it, unless the pointer is still over it. */
   const leaveWithFocus = ({ currentTarget, relatedTarget }: FocusEvent) => {
     if (!currentTarget.contains(relatedTarget) && !currentTarget.matches(':hover')) setOpen(false)
   }
   const goTo = (index: number) => {
-    // Where it is by now: whoever writes above it moves it at each key.
+    // Reads the position only now, since typing above the heading moves it.
     const { pos } = readHeadings(editor.state.doc)[index]!
     editor
       .chain()
@@ -79,7 +79,7 @@ function Outline({ editor, scrollContainer }: { editor: Editor; scrollContainer:
       >
         {headings.slice(start, end).map(({ level }, index) => (
           <span
-            // biome-ignore lint/suspicious/noArrayIndexKey: a line has nothing but its place
+            // biome-ignore lint/suspicious/noArrayIndexKey: a line is identified by its position
             key={start + index}
             data-level={level}
             data-current={start + index === current || undefined}
@@ -106,7 +106,7 @@ function Outline({ editor, scrollContainer }: { editor: Editor; scrollContainer:
   )
 }
 
-/** Read again only when the text has changed; the same list until a heading has. */
+/** The headings of the text. They are read again only when the text has changed. */
 function useHeadings(editor: Editor): Omit<NoteHeading, 'pos'>[] {
   const [cache] = useState(() => ({ doc: editor.state.doc, headings: shownHeadings(editor) }))
   return useEditorState({

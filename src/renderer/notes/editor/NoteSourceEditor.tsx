@@ -4,16 +4,16 @@ import { bringInText } from './bring-in-text'
 import './NoteSourceEditor.css'
 
 interface NoteSourceEditorProps {
-  /** What is typed need not come back here. */
+  /** The text in Markdown. Changes that the user types need not be passed back here. */
   value: string
   onChange: (text: string) => void
-  /** While an input method composes, no other text may come. */
+  /** Tells whether an input method is composing a word. `value` must not change meanwhile. */
   onComposing: (isComposing: boolean) => void
-  /** Null for a text that can be pasted as it is. */
+  /** Returns the text to paste instead, or `null` when the text can be pasted as it is. */
   readPasted: (text: string) => Promise<string> | null
 }
 
-/** A note as the Markdown that it is written in. */
+/** Text field in which the user edits a note as Markdown. */
 export function NoteSourceEditor({ value, onChange, onComposing, readPasted }: NoteSourceEditorProps) {
   const { t } = useI18n()
   const [firstValue] = useState(value)
@@ -24,7 +24,7 @@ export function NoteSourceEditor({ value, onChange, onComposing, readPasted }: N
     bringInText(field.current!, value)
     isBroughtIn.current = false
   }, [value])
-  /** As typed text, so that it can be undone. */
+  /** Inserts text as if it were typed, so that it can be undone. */
   const write = (text: string) => {
     if (!field.current) return
     field.current.focus()

@@ -7,8 +7,8 @@ import { copyAttachment } from './copy-attachment'
 import type { Uploads } from './uploads'
 
 /**
- * Pictures and files that came from another note are shown at once, and lead to copies of this note as soon as those are
- * there. `underWay` remembers which are being copied.
+ * Copies pictures and files that were pasted from another note into this one. They are visible at once, and
+ * lead to the copies as soon as those exist. `underWay` has the ids of files that are being copied.
  */
 export function adoptAttachments(uploads: Uploads, underWay: Set<string>): void {
   const { editor, sessionId } = uploads
@@ -30,6 +30,6 @@ function leadTo(editor: Editor, sessionId: string, source: AttachmentRequest, co
       tr.setNodeAttribute(place, 'src', buildAttachmentUrl(sessionId, copy))
     } else tr.setNodeAttribute(place, 'sessionId', sessionId).setNodeAttribute(place, 'attachmentId', copy.id)
   }
-  // What the user undoes is the paste.
+  // Undo should revert the paste, not this change.
   if (tr.docChanged) editor.view.dispatch(tr.setMeta('addToHistory', false))
 }

@@ -8,9 +8,12 @@ export interface AdoptedText {
   copies: NoteAttachment[]
 }
 
-/** Markdown from another note, with its files copied into this one. Null when it has none. */
+/**
+ * Copies the files that Markdown from another note links to into this note, and returns the text with new
+ * links. `null` when the text links to no such files.
+ */
 export function adoptLinks(note: CopyingNote, markdown: string): Promise<AdoptedText> | null {
-  // Most texts have none, and reading the links of a long one takes a while.
+  // Most texts have no such links, and searching a long one for links takes a while.
   if (!markdown.includes(ATTACHMENT_SCHEME)) return null
   const files = listLinkTargets(markdown).flatMap(address => {
     const source = parseAttachmentUrl(address)

@@ -2,7 +2,7 @@ import type { Node } from '@tiptap/pm/model'
 import { parseAttachmentUrl } from '#shared/notes/attachment-url'
 import type { AttachmentRequest } from '#shared/notes/requests'
 
-/** Null for what is no file of a note, such as a picture from the web. */
+/** The file that a node shows; `null` for any other node, such as a picture from the web. */
 export function attachmentOf({ type, attrs }: Node): AttachmentRequest | null {
   const { sessionId, attachmentId } = (type.name === 'image' ? parseAttachmentUrl(attrs.src) : attrs) ?? {}
   return sessionId && attachmentId ? { sessionId, attachmentId } : null
@@ -12,7 +12,7 @@ export function isSameAttachment(one: AttachmentRequest | null, other: Attachmen
   return one?.sessionId === other.sessionId && one.attachmentId === other.attachmentId
 }
 
-/** A file may stand in its note more than once. */
+/** Positions of a file in the text, which may show it more than once. */
 export function placesOfAttachment(doc: Node, attachment: AttachmentRequest): number[] {
   const places: number[] = []
   doc.descendants((node, place) => {

@@ -7,7 +7,7 @@ export interface AttachmentTarget extends AttachmentRequest {
   fileName: string
 }
 
-/** The file of a note that is shown where something was pointed at. */
+/** The file of a note that is shown at an element, as a picture or a card; `null` when there is none. */
 export function attachmentTargetFromElement(element: Element): AttachmentTarget | null {
   const image = element.closest<HTMLImageElement>(`img.${ATTACHMENT_IMAGE_CLASS}`)
   if (image) {

@@ -22,7 +22,7 @@ type Chain = ReturnType<Editor['chain']>
 
 interface EditorCommand {
   key: string
-  /** Source text for `t`. */
+  /** Translation key. */
   label: string
   run: (chain: Chain) => Chain
   danger?: boolean
@@ -59,7 +59,7 @@ const block = (key: string, label: string, icon: LucideIcon, run: BlockType['run
   isActive: editor => editor.isActive(key),
 })
 
-/** Each starts from plain text. */
+/** Types that a block can be turned into. `run` starts from a plain paragraph. */
 export const BLOCK_TYPES: BlockType[] = [
   TEXT,
   heading(1, '一级标题', Heading1),
@@ -77,7 +77,7 @@ export function currentBlockType(editor: Editor): BlockType {
 }
 
 export function turnInto(editor: Editor, type: BlockType): void {
-  // Code has to become text first, which turns its line ends into breaks.
+  // Turns code into a paragraph first, which replaces its line ends by line breaks.
   type.run(editor.chain().focus().setParagraph().clearNodes()).run()
 }
 
@@ -93,7 +93,7 @@ export const INLINE_MARKS: InlineMark[] = [
   { key: 'code', label: '行内代码', icon: Code, run: chain => chain.toggleCode() },
 ]
 
-/** Its address has to be asked for. */
+/** Has no `run`, since the user has to enter an address first. */
 export const LINK_MARK = { key: 'link', label: '链接', icon: Link }
 
 export const TABLE_COMMANDS: EditorCommand[] = [

@@ -6,7 +6,7 @@ import { common, createLowlight } from 'lowlight'
 
 const highlighter = createLowlight(common)
 
-/** Longer code stays plain: its colours would come later than the next key. */
+/** Longer code is not highlighted: that would take longer than the time between two keys. */
 const LONGEST_HIGHLIGHTED_CODE = 20_000
 
 export const highlightedCodeBlock = CodeBlock.extend({
@@ -27,7 +27,7 @@ function codeHighlighting(): Plugin<DecorationSet> {
   return plugin
 }
 
-/** Only the code blocks that were touched are read again. */
+/** Highlights only those code blocks again that were changed. */
 function recolourChanges(transaction: Transaction, colours: DecorationSet): DecorationSet {
   const { doc, mapping } = transaction
   let current = colours.map(mapping, doc)
@@ -44,7 +44,7 @@ function recolourChanges(transaction: Transaction, colours: DecorationSet): Deco
   return current
 }
 
-/** In terms of the document that the transaction leaves behind. */
+/** The changed ranges, as positions in the new document. */
 function changedRanges({ doc, mapping }: Transaction): { from: number; to: number }[] {
   return mapping.maps.flatMap((map, index) => {
     const ranges: { from: number; to: number }[] = []

@@ -6,24 +6,27 @@ import { readNote } from '../../note-text/note-document'
 
 interface KnownText {
   html: string
-  /** Read when it is needed: of most texts nobody asks more than whether they came from here. */
+  /** The parsed text. It is parsed only when needed: most texts are only compared as HTML. */
   doc?: Node
 }
 
-/** Snapshots that are under way when a text is written may still bring one of these. */
+/**
+ * How many texts of this editor are remembered: snapshots that were sent before a change may still bring an
+ * older one.
+ */
 const REMEMBERED_TEXTS = 10
 
 /**
- * Knows which texts of a note came from here, whether they were typed in its editor or as Markdown. Brings those that were
- * changed elsewhere into the editor, and never undoes what was typed.
+ * Keeps the text in an editor and the stored note the same. Recognises texts that were written here, in the
+ * editor or as Markdown. Applies changes that were made elsewhere, but never undoes what the user has typed.
  */
 export class ContentSync {
-  /** The texts that came from here or stand here, newest last: none of them is news. */
+  /** Texts that were written or shown here, the newest last. None of them is a change from elsewhere. */
   #known: KnownText[]
-  /** The text as it is stored; any other holds changes that were made here. */
+  /** The text as it is stored. If the editor has a different one, that has unsaved changes. */
   #stored: KnownText
 
-  /** The editor may begin with a draft that is not stored yet. */
+  /** `stored` is the note HTML as it is stored; the editor may start with an unsaved draft instead. */
   constructor(
     private readonly editor: Editor,
     stored: string,
@@ -36,14 +39,14 @@ export class ContentSync {
     return !this.#known.some(({ html }) => html === content)
   }
 
-  /** For what was written as Markdown: it will come back when it is stored. */
+  /** Remembers a text that was written as Markdown, since it comes back here once it is stored. */
   remember(html: string): void {
     this.#remember({ html })
   }
 
   /**
-   * For an editor that was put aside with all its words stored: its note may have been changed meanwhile, also back to
-   * an older text.
+   * For an editor of a closed note without unsaved changes, before it is shown again: the note may have been
+   * changed elsewhere meanwhile, even back to an older text. So only the current text stays known.
    */
   settle(): void {
     const { html } = this.#known.at(-1)!
@@ -52,8 +55,9 @@ export class ContentSync {
   }
 
   /**
-   * Brings in what was written as Markdown. What the editor has got since `before`, the text that was written on, stays: a
-   * file that had to be copied into the note comes late.
+   * Applies a text that was written as Markdown. `before` is the document from which that Markdown was made:
+   * later changes in the editor are kept, such as the address of a file that had to be copied into the note
+   * first.
    */
   write(html: string, before: Node): void {
     const { state, schema } = this.editor
@@ -63,7 +67,10 @@ export class ContentSync {
     if (change && findChange(before, written)) this.#bringIn(change, written, { isStored: false })
   }
 
-  /** Gives the text as it is now, whenever that is asked for. Making it at each key would hold up the typing. */
+  /**
+   * Returns a function that converts the current text to HTML when it is called. Doing that with each key
+   * would delay typing.
+   */
   htmlReader(): () => string {
     const { doc } = this.editor.state
     let html: string | undefined
@@ -77,13 +84,15 @@ export class ContentSync {
   }
 
   /**
-   * Tells whether the text has changed by it. To be asked again when an answer may have changed: after a composition, and
-   * when the editor is left.
+   * Applies a change from elsewhere, and returns whether the text has changed. A change that is refused now
+   * may be possible later: call this again after an input method has composed a word, and when the editor
+   * loses the focus.
    */
   takeIn(content: string): boolean {
     const known = this.#known.find(({ html }) => html === content)
     if (known) {
-      // Snapshots come in order: an older text that follows is one that somebody has gone back to.
+      // Snapshots arrive in order. A text older than this one can only come because it was restored: forget
+      // those.
       this.#known = this.#known.slice(this.#known.indexOf(known))
       this.#stored = known
       return false
@@ -98,7 +107,7 @@ export class ContentSync {
       return false
     }
     const isStored = !findChange(this.#stored.doc, doc)
-    // What is written here is newer than what came to the same place.
+    // The user's own change in the same place is newer, and is kept.
     if (!this.#follow(this.#stored.doc, next)) return false
     this.#stored = { html: content, doc: isStored ? editor.state.doc : next }
     if (isStored) this.#known = []
@@ -106,25 +115,29 @@ export class ContentSync {
     return true
   }
 
-  /** Changes the text as `next` came out of `before`. False where that has been changed here, too, and in the same place. */
+  /** Applies the change from `before` to `next`. Returns false when the user has changed the same place. */
   #follow(before: Node, next: Node): boolean {
     const own = findChange(before, this.editor.state.doc)
     const change = findChange(before, next)
     if (!change || (own && change.start <= own.end && change.end >= own.start)) return false
     const shift = own && change.start > own.end ? own.nextEnd - own.end : 0
-    // Joined with what was changed here it is a new text, which has to be stored.
+    // Together with the user's changes this is a new text, which has to be saved.
     this.#bringIn(change, next, { shift, isStored: !own })
     return true
   }
 
-  /** It is one step, which can be undone: the agent may have made less of a note than its user wants. */
+  /**
+   * Applies a change as one step that can be undone: the agent may have shortened a note more than its user
+   * wants.
+   */
   #bringIn({ start, end, nextEnd }: Change, next: Node, { shift = 0, isStored = true } = {}): void {
     const { state, view } = this.editor
     const tr = closeHistory(state.tr).replace(start + shift, end + shift, next.slice(start, nextEnd))
     view.dispatch(tr.setMeta('preventUpdate', isStored))
     const { selection } = view.state
     if (!(selection instanceof NodeSelection) || state.selection instanceof NodeSelection) return
-    // The cursor's line has gone, and the next key would write over a picture or a file.
+    // The line with the cursor is gone, and a picture or file is selected instead: the next key would replace
+    // that.
     const line = Selection.findFrom(selection.$to, 1, true) ?? Selection.findFrom(selection.$from, -1, true)
     if (line) view.dispatch(view.state.tr.setSelection(line))
   }
@@ -134,10 +147,12 @@ export class ContentSync {
   }
 }
 
-/** Blocks that stay as they are keep their markup: of a long note only what was changed is written anew. */
+/**
+ * HTML of blocks that were converted before: in a long note, only changed blocks have to be converted again.
+ */
 const writtenBlocks = new WeakMap<Node, string>()
 
-/** Its pictures load nothing. */
+/** A separate document, in which the browser loads no pictures. */
 const inertPage = document.implementation.createHTMLDocument()
 
 function writeBlock(block: Node): string {
@@ -150,8 +165,8 @@ function writeBlock(block: Node): string {
 }
 
 /**
- * The blocks that are written as in the text before are the same. Read anew they would lack the blanks at their ends, and
- * look changed.
+ * Parses note HTML, but takes blocks with the same HTML from `before`. Parsed anew, they would lose the
+ * blanks at their ends and look changed.
  */
 function readHtml(html: string, before: Node): Node {
   const doc = readNote(html, before.type.schema)
@@ -173,7 +188,7 @@ function findChange(before: Node, after: Node): Change | null {
   const start = before.content.findDiffStart(after.content)
   if (start === null) return null
   const { a: end, b: nextEnd } = before.content.findDiffEnd(after.content)!
-  // Both searches may count the same characters, as between "aa" and "aaa".
+  // The searches from both ends may count the same characters, as between "aa" and "aaa".
   const overlap = Math.max(0, start - Math.min(end, nextEnd))
   return { start, end: end + overlap, nextEnd: nextEnd + overlap }
 }

@@ -8,7 +8,10 @@ export interface CopyingNote {
   reportFailure: (reason: string) => void
 }
 
-/** Files stand in the folder of their note, and are gone with it: another one that shows them needs copies of its own. */
+/**
+ * Copies a file of another note into this one. Files are deleted with their note, so each note that shows a
+ * file needs a copy of its own.
+ */
 export async function copyAttachment(
   { api, sessionId, reportFailure }: CopyingNote,
   source: AttachmentRequest,

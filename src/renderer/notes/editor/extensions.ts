@@ -15,9 +15,9 @@ import { tabKey } from './tab-key'
 import { typedMarkdown } from './typed-markdown'
 
 interface NoteEditorExtensionOptions {
-  /** Stands in an empty note; asked each time it is drawn. */
+  /** Returns the text that is shown in an empty note. Called each time it is rendered. */
   placeholder: () => string
-  /** What opens and removes files. */
+  /** What attachment cards need to open their files. */
   cardPage: AttachmentCardPage
 }
 

@@ -8,18 +8,18 @@ import { bringOfficePictures } from './office-pictures'
 import { readPastedPage } from './pasted-page'
 import { pasteWithPictures, type Uploads, uploadFiles } from './uploads'
 
-/** Takes pasted and dropped files into the note, also those that come with the text of another note. */
+/** Adds pasted and dropped files to the note, also those in text that was copied from another note. */
 export function filePaste(describe: () => Omit<Uploads, 'editor'>): Extension {
   return Extension.create({
     name: 'filePaste',
-    // Before everything that reads pasted text.
+    // Runs before all extensions that read pasted text.
     priority: 1000,
 
     addProseMirrorPlugins() {
       const { editor } = this
       const uploads = (): Uploads => ({ editor, ...describe() })
       const underWay = new Set<string>()
-      /** Once the text has come in, whoever reads it. */
+      /** Runs once the pasted text has been inserted, whichever extension does that. */
       const adoptSoon = () => queueMicrotask(() => adoptAttachments(uploads(), underWay))
       const adoptForgotten = () => {
         if (editor.isEditable) adoptAttachments({ ...uploads(), reportFailure: () => {} }, underWay)
@@ -27,7 +27,7 @@ export function filePaste(describe: () => Omit<Uploads, 'editor'>): Extension {
       return [
         new Plugin({
           view() {
-            // Whoever pastes and leaves the note at once is gone before the copies are there.
+            // Copies files that are still missing: the user may have pasted them and left the note at once.
             queueMicrotask(adoptForgotten)
             return {}
           },
@@ -50,7 +50,8 @@ export function filePaste(describe: () => Omit<Uploads, 'editor'>): Extension {
             },
             transformPastedHTML: readPastedPage,
             handleDrop(view, event, _slice, isMoved) {
-              // The browser makes a file of each picture that is dragged, also within the text.
+              // When a picture is dragged, the browser adds it as a file, even when it is only moved within
+              // the text.
               const files = view.dragging ? [] : [...(event.dataTransfer?.files ?? [])]
               const place = view.posAtCoords({ left: event.clientX, top: event.clientY })
               if (files.length > 0) {
@@ -72,8 +73,9 @@ export function filePaste(describe: () => Omit<Uploads, 'editor'>): Extension {
 }
 
 /**
- * Spreadsheets add a picture of the cells to their text; browsers add the picture's element to a picture. That of a note leads
- * to the file as it was added, with its name.
+ * Whether the clipboard has files and no text. Spreadsheets add a picture of the cells to copied text, and
+ * browsers add an `img` element to a copied picture. A picture from a note doesn't count: its HTML leads to
+ * the original file, and has its name.
  */
 function isFilesAlone(clipboard: DataTransfer): boolean {
   const html = clipboard.getData('text/html')

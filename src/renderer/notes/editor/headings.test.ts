@@ -6,7 +6,7 @@ test.each([
   [40, 20, { start: 6, end: 35 }],
   [40, 2, { start: 0, end: 29 }],
   [5, 4, { start: 0, end: 5 }],
-])('of %i headings, those around number %i have a line', (count, current, shown) => {
+])('of %i headings, the outline has lines for those around number %i', (count, current, shown) => {
   expect(outlineWindow(count, current)).toEqual(shown)
 })
 
@@ -24,7 +24,7 @@ test.each([
   ['#%E5%AE%89%E8%A3%85', 4],
   ['#100%', undefined],
   ['./hud-options', undefined],
-])('%s leads to heading %s', (href, expected) => {
+])('the link %s leads to heading %s', (href, expected) => {
   const texts = ['Contents', 'HUD options', '🚀 Getting started!', 'HUD: options', '安装']
   const headings = texts.map((text, pos) => ({ text, pos, level: 2 }))
   expect(headingOfLink(headings, href)?.pos).toBe(expected)

@@ -19,8 +19,8 @@ export function readHeadings(doc: Node): NoteHeading[] {
 }
 
 /**
- * The one to which a link like "#getting-started" leads. Programs make such names in ways of their own: letters and digits are
- * the same in all, and a number tells apart headings of the same words.
+ * Finds the heading for a link like "#getting-started". Programs derive such names in different ways, but all
+ * keep the letters and digits, and add a number to tell apart headings with the same text.
  */
 export function headingOfLink(headings: NoteHeading[], href: string): NoteHeading | undefined {
   if (!href.startsWith('#')) return undefined
@@ -37,7 +37,10 @@ export function headingOfLink(headings: NoteHeading[], href: string): NoteHeadin
 
 const OUTLINE_WINDOW_SIZE = 29
 
-/** The headings that get a line of their own, with the current one in the middle where there is room. */
+/**
+ * The range of headings that have a line in the closed outline, with the current one in the middle if
+ * possible.
+ */
 export function outlineWindow(count: number, current: number): { start: number; end: number } {
   const last = Math.max(0, count - OUTLINE_WINDOW_SIZE)
   const start = Math.min(last, Math.max(0, current - Math.floor(OUTLINE_WINDOW_SIZE / 2)))
@@ -46,7 +49,10 @@ export function outlineWindow(count: number, current: number): { start: number; 
 
 const CURRENT_LINE = 80
 
-/** The heading under which somebody reads: `tops` are measured from the top of what is seen. */
+/**
+ * Index of the heading under which the user is reading. `tops` are the distances of the headings from the top
+ * of the visible text.
+ */
 export function currentHeading(tops: number[]): number {
   const reached = tops.filter(top => top <= CURRENT_LINE)
   const nearest = Math.min(...reached.map(Math.abs))

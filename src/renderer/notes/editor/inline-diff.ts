@@ -5,7 +5,10 @@ import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { diffCharacters } from '#shared/text/diff-characters'
 import '../../correction/CorrectionDiff.css'
 
-/** The part of a text that is being rewritten. The editor takes no other changes meanwhile. */
+/**
+ * A part of the text that AI has rewritten, while the user decides about it. The text doesn't change
+ * meanwhile.
+ */
 export interface InlineDiff {
   from: number
   to: number
@@ -15,7 +18,7 @@ export interface InlineDiff {
 
 const inlineDiffKey = new PluginKey<InlineDiff | null>('inlineDiff')
 
-/** Shows a rewritten part in the place of the old one. */
+/** Shows how a part of the text was rewritten, in place of the old text. */
 export const inlineDiff = Extension.create({
   name: 'inlineDiff',
 
@@ -57,7 +60,7 @@ function hideRange(doc: Node, from: number, to: number): Decoration[] {
   const decorations = [Decoration.inline(from, to, hidden)]
   doc.nodesBetween(from, to, (node, start) => {
     const end = start + node.nodeSize
-    // The bullet of an item that is gone would stand alone, as would the lines of a table.
+    // Also hides list items and tables that are replaced as a whole: their bullets and lines would remain.
     const isGone = from <= start && (end <= to || !doc.textBetween(to, end))
     if (isGone && ['listItem', 'taskItem', 'table'].includes(node.type.name)) {
       decorations.push(Decoration.node(start, end, hidden))

@@ -5,8 +5,8 @@ import { buildAttachmentUrl } from '#shared/notes/attachment-url'
 import type { NoteAttachment } from '#shared/notes/records'
 
 /**
- * Puts a file of the note into its text, behind the selection or at a place that was kept. The result is the place where
- * the text goes on; whoever wrote there writes on behind the file.
+ * Inserts a file into the text of its note, behind the selection or at `keptPlace`. Returns the position at
+ * which the text continues. If the cursor was at that place, it moves below the file.
  */
 export function insertAttachment(
   editor: Editor,
@@ -28,7 +28,7 @@ export function insertAttachment(
   return behind
 }
 
-/** Between two lines, and there is always one below it. */
+/** Inserts a block between two lines, so that there is always a line below it. */
 function insertBlock(tr: Transaction, place: number, block: Node): number {
   const $place = tr.doc.resolve(place)
   const { parent, parentOffset } = $place
@@ -50,7 +50,7 @@ function insertBlock(tr: Transaction, place: number, block: Node): number {
   return place + block.nodeSize + 2
 }
 
-/** Source text for `t`. */
+/** Translation key for the reason why a file could not be added. */
 export function attachmentFailureText(reason: string): string {
   if (reason === 'size-exceeded') return '附件超过大小上限'
   return reason === 'blocked-extension' ? '不支持的文件类型' : '插入附件失败'

@@ -2,7 +2,10 @@ import type { OpenEditor } from './open-editor'
 
 const MOST_EDITORS = 10
 
-/** The editors of the notes that were open last: who comes back to one can still undo what they did there. */
+/**
+ * Keeps the editors of the notes that were open last, so that a user who reopens one can still undo changes
+ * there.
+ */
 export class KeptEditors {
   readonly #editors = new Map<string, OpenEditor>()
 

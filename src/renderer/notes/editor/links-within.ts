@@ -6,8 +6,8 @@ import { headingOfLink, readHeadings } from './headings'
 import { showHeading } from './show-heading'
 
 /**
- * Imported documents have links to their own headings, and to files that stood beside them. For the browser both are addresses
- * of the application's own page.
+ * Follows links within a note. Imported documents link to their own headings, and to files that lay beside
+ * them: the browser would take both for addresses within the application's own page.
  */
 export const linksWithin = Extension.create({
   name: 'linksWithin',
@@ -16,7 +16,7 @@ export const linksWithin = Extension.create({
     return [
       new Plugin({
         props: {
-          // With a key held, the package would select the whole paragraph.
+          // With a modifier key held, the package would select the whole paragraph.
           handleClick: (view, _place, event) => followedLink(view, event) !== null,
           handleDOMEvents: { click: follow, auxclick: follow },
         },
@@ -33,7 +33,10 @@ function follow(view: EditorView, event: MouseEvent): void {
   if (heading) showHeading(view, heading.pos)
 }
 
-/** A plain click puts the cursor there while somebody writes. */
+/**
+ * The address of a clicked link; `null` when the click doesn't follow one. In a text that can be edited, a
+ * plain click only places the cursor.
+ */
 function followedLink({ editable }: EditorView, { target, ctrlKey, metaKey, button }: MouseEvent) {
   const isFollowed = !editable || ctrlKey || metaKey || button === 1
   return isFollowed ? ((target as Element).closest('a')?.getAttribute('href') ?? null) : null

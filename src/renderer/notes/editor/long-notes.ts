@@ -7,8 +7,8 @@ const MARK = 'data-long'
 const FAR_KEYS = ['Home', 'End', 'ArrowUp', 'ArrowDown']
 
 /**
- * Marks a note in which typing would become slow; the style sheet does the rest. It is drawn whole before, so that the
- * browser knows how high the parts are which it will leave out.
+ * Marks a note that is so long that typing would become slow: the style sheet then lays out only the visible
+ * part. The whole note is laid out once before, so that the browser knows the height of the other parts.
  */
 export const longNotes = Extension.create({
   name: 'longNotes',
@@ -20,8 +20,8 @@ export const longNotes = Extension.create({
           let isDrawn = false
           const mark = () => {
             const { doc, selection } = view.state
-            // The browser goes through all that it has left out again for each part of a selection: with "select all"
-            // that takes minutes.
+            // For each part of a selection, the browser goes through everything that it has not laid out.
+            // With "select all" that takes minutes.
             const isLongSelection = selection.to - selection.from > LONG_SELECTION
             view.dom.toggleAttribute(MARK, isDrawn && !isLongSelection && doc.content.size > LONG_NOTE)
           }
@@ -35,7 +35,8 @@ export const longNotes = Extension.create({
         },
         props: {
           handleKeyDown(view, { key, ctrlKey, metaKey }) {
-            // The browser leads the cursor only through what it has laid out, and would stop before the end.
+            // The browser moves the cursor only through text that it has laid out, and would stop before the
+            // end.
             if ((ctrlKey || metaKey) && FAR_KEYS.includes(key)) drawWholeNote(view.dom)
           },
         },
@@ -44,7 +45,10 @@ export const longNotes = Extension.create({
   },
 })
 
-/** Until the next change: for those who have to know where something is that can't be seen. */
+/**
+ * Has the browser lay out all of a long note until the next change, to find the position of a part that isn't
+ * visible.
+ */
 export function drawWholeNote(text: HTMLElement): void {
   text.removeAttribute(MARK)
 }

@@ -14,11 +14,15 @@ declare module '@tiptap/core' {
   }
 }
 
-/** Text that was written as Markdown is pasted as what it means, code as it stands, and with Ctrl+Shift+V all of it. */
+/**
+ * Pastes text that was written as Markdown with its formatting, and code as a code block. With Ctrl+Shift+V,
+ * all text is pasted literally.
+ */
 export const markdownPaste = Extension.create({
   name: 'markdownPaste',
 
-  // Only the key tells that the text is to come as it is.
+  // Whether the last key was Ctrl+Shift+V or the like. Nothing else tells that text is to be pasted
+  // literally.
   addStorage: () => ({ isLiteral: false }),
 
   addProseMirrorPlugins() {
@@ -49,13 +53,14 @@ export const markdownPaste = Extension.create({
               return editor.commands.insertContentAt(placeForBlocks(state), code)
             }
             if (storage.isLiteral) {
-              // Not as a paste, in which the packages look for signs.
+              // Not as a paste, since the packages look for Markdown in pasted text.
               view.dispatch(state.tr.replaceSelection(textAsLines(text, $from)).scrollIntoView())
               return true
             }
             if (markup || !looksLikeMarkdown(text)) return false
             const html = readPastedMarkdown(text)
-            // A few words join the line, and items their list; headings and the like stand below it.
+            // A few words join the current line, and list items the current list; headings and other blocks
+            // go below the line.
             if (unwrapSingleParagraph(html) !== html || beginsItem($from, html)) return view.pasteHTML(html)
             return editor.commands.insertContentAt(placeForBlocks(state), html)
           },
@@ -69,7 +74,10 @@ export function readPastedMarkdown(text: string): string {
   return markdownToNoteHtml(text, [], 'clipboard')
 }
 
-/** It would join the line in which it is pasted, where its own lines would be none. */
+/**
+ * Whether the pasted content is a code block of several lines. It would otherwise join the line at the
+ * cursor, and lose its line breaks.
+ */
 function isCodeOfLines({ childCount, firstChild }: Fragment): boolean {
   return childCount === 1 && firstChild!.type.spec.code === true && firstChild!.textContent.includes('\n')
 }
@@ -79,7 +87,7 @@ const LIST_STARTS: Record<string, RegExp> = {
   taskItem: /^<ul data-type/,
 }
 
-/** Whether a list can go on with the items of another, where somebody has begun one. */
+/** Whether pasted list items can continue the list at the cursor, where the user has begun an empty item. */
 function beginsItem(place: ResolvedPos, html: string): boolean {
   const { parent, depth } = place
   const isBegun = depth > 1 && parent.childCount === 0

@@ -2,8 +2,8 @@ import { PICTURE_FILES } from '#shared/notes/copied-pictures'
 import type { Uploads } from './uploads'
 
 /**
- * For a text that is being pasted: makes the pictures that an office program has copied with it files of the note. A busy disk
- * takes seconds to store them, so the text doesn't wait for that.
+ * Stores the pictures that an office program has copied with a text as files of the note, while the text is
+ * being pasted. A busy disk takes seconds for that, so the text doesn't wait.
  */
 export async function bringOfficePictures(uploads: Uploads, html: string): Promise<void> {
   const addresses = html.match(PICTURE_FILES)
@@ -18,7 +18,7 @@ export async function bringOfficePictures(uploads: Uploads, html: string): Promi
     const address = node.type.name === 'image' && storedAs.get(node.attrs.src)
     if (address) tr.setNodeAttribute(place, 'src', address)
   })
-  // What the user undoes is the paste.
+  // Undo should revert the paste, not this change.
   if (tr.docChanged) editor.view.dispatch(tr.setMeta('addToHistory', false))
   if (stored.includes(null)) reportFailure('insert-failed')
 }

@@ -8,16 +8,16 @@ import { inlineDiff } from './inline-diff'
 import { type PictureSizes, sizedPictures } from './sized-pictures'
 import type { Uploads } from './uploads'
 
-/** What an editor asks of the page on which it stands. */
+/** What an editor needs from the page that shows it. */
 export interface EditorPage extends Omit<AttachmentCardPage, 'api'>, Pick<Uploads, 'api' | 'reportFailure'> {
   sizeOfPicture: PictureSizes
 }
 
-/** An editor with the text's history, which outlives the page. */
+/** An editor with its undo history. It outlives the page that shows it. */
 export interface OpenEditor {
   editor: Editor
   sync: ContentSync
-  /** Changes with each page on which the editor stands. */
+  /** Updated whenever a page shows the editor again. */
   page: EditorPage
 }
 
@@ -25,11 +25,11 @@ interface NoteToOpen {
   sessionId: string
   /** The note HTML as it is stored. */
   content: string
-  /** What the user has written and nobody has stored yet. */
+  /** The user's text that isn't saved yet; `null` when there is none. */
   draft: string | null
 }
 
-/** Stands nowhere until it is mounted. */
+/** Creates the editor of a note. It is invisible until it is mounted. */
 export function openEditor({ sessionId, content, draft }: NoteToOpen, page: EditorPage): OpenEditor {
   const editor = new Editor({
     element: null,
@@ -42,9 +42,10 @@ export function openEditor({ sessionId, content, draft }: NoteToOpen, page: Edit
     content: draft ?? content,
     parseOptions: readingOptions(draft ?? content),
     editorProps: { attributes: () => ({ 'aria-label': page.t('笔记内容'), 'aria-multiline': 'true' }) },
-    // It would search each change for what was deleted, for nobody.
+    // The package would search each change for deleted parts, which nothing uses.
     enableCoreExtensions: { delete: false },
-    // What is bold in a pasted text, `markdownPaste` finds out; the packages would take it out of any name.
+    // `markdownPaste` finds bold text in what is pasted. The packages would also take "__" and "*" out of
+    // names.
     enablePasteRules: ['link'],
   })
   return { editor, sync: new ContentSync(editor, content), page }

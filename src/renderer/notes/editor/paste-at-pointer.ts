@@ -4,8 +4,8 @@ import { Plugin, TextSelection } from '@tiptap/pm/state'
 const MIDDLE_BUTTON = 1
 
 /**
- * The middle mouse button pastes what was selected last, at the pointer. The browser does so before it tells the editor that
- * the cursor has moved.
+ * The middle mouse button pastes the last selection at the pointer. The browser pastes before it tells the
+ * editor that the cursor has moved, so this moves the cursor first.
  */
 export const pasteAtPointer = Extension.create({
   name: 'pasteAtPointer',

@@ -6,8 +6,9 @@ const FENCE = /^\s*(?:```|~~~)/m
 const LEAST_INDENTED_SHARE = 0.2
 
 /**
- * Whether the lines of a text are indented as those of a program are, right below others and not few of them, and look like
- * one. What belongs to the items of a list isn't indented, and whoever writes fences has said what is code.
+ * Whether a text is code: a good part of its lines are indented, some directly below a line that isn't, and
+ * the lines look like code. Lines in list items don't count as indented. A text with code fences is Markdown,
+ * whose author has marked the code.
  */
 export function looksLikeCode(text: string): boolean {
   const lines = text
@@ -24,7 +25,7 @@ export function looksLikeCode(text: string): boolean {
     else if (!INDENTED.test(line)) isInList = false
     else if (!isInList) {
       indentedCount++
-      // What begins behind an empty line may be a piece of code in another text.
+      // Indented lines below an empty one may be a piece of code within another text.
       hasStep ||= index === 0 || /^\S/.test(lines[index - 1]!)
     }
   })
@@ -33,7 +34,9 @@ export function looksLikeCode(text: string): boolean {
   return isIndented && hasLinesOfCode(text)
 }
 
-/** Code editors put their lines on the clipboard with colours, in a box that keeps its blanks. */
+/**
+ * Whether copied HTML comes from a code editor: those copy coloured lines in a `div` that keeps all blanks.
+ */
 export function isFromCodeEditor(html: string): boolean {
   const { body } = new DOMParser().parseFromString(html, 'text/html')
   const [box] = body.children

@@ -1,6 +1,6 @@
 import { hasLinesOfCode } from '../../note-text/code-lines'
 
-/** Beginnings of lines; each with something behind it, so that a lone "-" or "#" is none. */
+/** Match the beginnings of lines. Each needs text behind it, so that a lone "-" or "#" doesn't count. */
 const LINE_PATTERNS = [
   /^\s*[-*+] +\S/, // list or task
   /^\s*\d{1,9}[.)] +\S/, // numbered list
@@ -11,17 +11,17 @@ const LINE_PATTERNS = [
 ]
 
 const PATTERNS = [
-  /^#{1,6} +\S.*$(?!\r?\n[a-z$@({])/m, // heading; right above a command it is a comment
+  /^#{1,6} +\S.*$(?!\r?\n[a-z$@({])/m, // heading; above a line that looks like a command, it is a comment
   /(?<![\w*])(\*{1,3})[^\s*](?:[^*\n]*[^\s*])?\1(?![\w*])/, // italic and bold
-  /(?<![\w_])__(?![a-z\d_]+__|[A-Z\d_]+__)[^\s_](?:[^_\n]*[^\s_])?__(?!\w)/, // bold, but no name
-  /~~[^\s~][^~\n]*~~/, // struck
+  /(?<![\w_])__(?![a-z\d_]+__|[A-Z\d_]+__)[^\s_](?:[^_\n]*[^\s_])?__(?!\w)/, // bold, but not a name such as __init__
+  /~~[^\s~][^~\n]*~~/, // struck through
   /`[^`\n]+`/, // code
   /\[[^\]\n]+\]\([^()\s]+(?:\([^()\s]*\)[^()\s]*)?(?: +"[^"\n]*")?\)/, // link
 ]
 
 const CODE_BETWEEN_PARAGRAPHS = /(?<=\n\s*\n)(?:(?: {4}|\t).*\S.*(?:\n|$))+/g
 
-/** Whether somebody may have meant some of its signs. */
+/** Whether a text has anything that its author may have meant as Markdown. */
 export function looksLikeMarkdown(text: string): boolean {
   return (
     text.split(/\r?\n/).some(line => LINE_PATTERNS.some(pattern => pattern.test(line))) ||

@@ -3,7 +3,7 @@ import { Fragment, type ResolvedPos, Slice } from '@tiptap/pm/model'
 const LINE_BREAK = /\r\n?|\n/
 const EMPTY_LINES = /(?:\r\n?|\n)\s*(?:\r\n?|\n)/
 
-/** A line is a paragraph, also an empty one, which the package would leave out. */
+/** Turns each line into a paragraph, also empty lines, which the package would leave out. */
 export function textAsLines(text: string, place: ResolvedPos): Slice {
   return paragraphs(
     text.split(LINE_BREAK).map(line => [line]),
@@ -11,7 +11,10 @@ export function textAsLines(text: string, place: ResolvedPos): Slice {
   )
 }
 
-/** Lines stay together where empty ones divide them, as the verses of a poem, or some are indented, as in an address. */
+/**
+ * Turns pasted text into paragraphs. If it has empty lines, like a poem, or indented ones, like an address,
+ * only the empty lines separate paragraphs. Otherwise each line is one.
+ */
 export function textAsParts(text: string, place: ResolvedPos): Slice {
   const lines = text.trimEnd()
   if (!/\n\s/.test(lines)) return textAsLines(text, place)

@@ -4,7 +4,7 @@ import { Plugin } from '@tiptap/pm/state'
 import { htmlToText } from '#shared/text/html-to-text'
 import { serializeNote } from '../../note-text/serialize-note'
 
-/** What is copied or dragged reads elsewhere as it stands in the note. */
+/** Copies and drags text to other programs as it looks in the note, with the bullets and numbers of lists. */
 export const plainTextCopy = Extension.create({
   name: 'plainTextCopy',
 
@@ -23,14 +23,14 @@ export const plainTextCopy = Extension.create({
   },
 })
 
-/** Words out of one item of a list are no list. */
+/** The copied text when it comes from one line, without the list around it; `null` for several lines. */
 function onlyLine(content: Fragment): Fragment | null {
   let inner = content
   while (inner.childCount === 1 && !inner.firstChild!.isTextblock) inner = inner.firstChild!.content
   return inner.childCount === 1 ? inner : null
 }
 
-/** A list of which only the end is copied goes on with its numbers. */
+/** When only the end of a numbered list is copied, its items keep their numbers. */
 function numbered(node: Node, begin: ResolvedPos, depth = 1): Node {
   if (depth >= begin.depth || !node.firstChild || node.type !== begin.node(depth).type) return node
   const content = node.content.replaceChild(0, numbered(node.firstChild, begin, depth + 1))

@@ -1,4 +1,4 @@
-// On a page, the browser leaves the writing of a PNG for when it has nothing else to do.
+// Converts a picture to PNG. In a page, the browser would delay this until it has nothing else to do.
 addEventListener('message', async ({ data: picture }: MessageEvent<Blob>) => {
   const bitmap = await createImageBitmap(picture).catch(() => null)
   if (!bitmap) return postMessage(null)

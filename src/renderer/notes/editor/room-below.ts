@@ -3,12 +3,12 @@ import type { Node } from '@tiptap/pm/model'
 import { NodeSelection, Plugin, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 
-/** What the cursor can't leave downwards by typing. */
+/** Blocks that the user can't leave downwards by typing. */
 const CLOSED_BLOCKS = ['image', 'attachmentCard', 'table', 'codeBlock']
 
 /**
- * There is always a line to write on below a picture or a table. A note that is only looked at stays as it is: the
- * line comes with the next change, or with a click below the text.
+ * Makes sure that a note doesn't end with a picture or table, so that the user can write below it. Opening a
+ * note changes nothing: the line is added with the next change, or by a click below the text.
  */
 export const roomBelow = Extension.create({
   name: 'roomBelow',
@@ -22,7 +22,7 @@ export const roomBelow = Extension.create({
           )
           if (!isEdited) return null
           if (endsClosed(doc)) tr.insert(doc.content.size, schema.nodes.paragraph!.create())
-          // The next key would replace what was just pasted or dropped there.
+          // A picture that was just pasted or dropped is selected, and the next key would replace it.
           const isPutIn = transactions.some(transaction => transaction.getMeta('uiEvent'))
           if (isPutIn && selection instanceof NodeSelection) {
             tr.setSelection(TextSelection.near(tr.doc.resolve(selection.to)))

@@ -1,15 +1,15 @@
 import type { Editor } from '@tiptap/core'
 import { NodeSelection, TextSelection } from '@tiptap/pm/state'
 
-/** The selection in terms of the page. */
+/** The selection as a range of the page's DOM. */
 export function selectedRange(editor: Editor): Range {
   const { from, to } = editor.state.selection
   return rangeBetween(editor, from, to)
 }
 
 /**
- * The selected parts of the first and the last block. To say where a whole long selection is, the browser has to lay out
- * all of it.
+ * The selected parts of the first and the last block. To measure a long selection as a whole, the browser
+ * would have to lay out all of it.
  */
 export function selectedEnds(editor: Editor): Range[] {
   const { selection } = editor.state

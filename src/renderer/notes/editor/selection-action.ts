@@ -4,10 +4,15 @@ import { Fragment, type Node, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
 import { showInlineDiff } from './inline-diff'
 
-/** What somebody who rewrites a selection may do with it. All of it works on what was selected at the beginning. */
+/**
+ * Functions for rewriting a selection. All of them apply to the text that was selected when this was created.
+ */
 export interface SelectionAction {
   selectedText: string
-  /** Code is rewritten as text: what looks like Markdown there means something else. */
+  /**
+   * Whether the selection is code. It is replaced by plain text, since characters of Markdown mean something
+   * else there.
+   */
   isCode: boolean
   replaceSelection(text: string): void
   replaceSelectionWithHtml(html: string): void
@@ -37,13 +42,16 @@ export function selectionAction(editor: Editor): SelectionAction {
   }
 }
 
-/** Whoever rewrites code may put it between fences. */
+/** Takes the code out of the fences that AI may have put around it. */
 function codeOf(text: string, { schema }: Editor): Fragment {
   const code = /^\s*(```|~~~)[^\n]*\n([\s\S]*?)\n?\1\s*$/.exec(text)?.[2] ?? text
   return Fragment.from(code ? schema.text(code) : null)
 }
 
-/** The first and the last lines go on where the old ones did, but words beside the selection don't join a list. */
+/**
+ * Joins the first and the last line of the new text with the lines around the selection, but doesn't pull
+ * words from there into a list.
+ */
 function openedTowards(content: Fragment, $from: ResolvedPos, $to: ResolvedPos): Slice {
   const { openStart, openEnd } = Slice.maxOpen(content)
   const isInLine = (block: Node | null) => block?.isTextblock || block?.isInline
@@ -62,7 +70,10 @@ function textWithBreaks(text: string, { schema }: Editor): Fragment {
   return Fragment.from(nodes)
 }
 
-/** Pictures and files that were selected along with the text stand below the new one: nobody rewrote them. */
+/**
+ * Replaces a range of the text. Pictures and files in it were not rewritten, so they stay, below the new
+ * text.
+ */
 function replaceRange(editor: Editor, { from, to }: { from: number; to: number }, content: Slice): void {
   editor.setEditable(true, false)
   const { doc, tr } = editor.state

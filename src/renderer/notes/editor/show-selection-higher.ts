@@ -3,7 +3,7 @@ import type { Editor } from '@tiptap/core'
 const LOWEST_SHARE = 0.4
 const ROOM_ABOVE = 80
 
-/** Makes room below a selection for what will be shown there. */
+/** Scrolls the selection up when it is low on the page, to make room for what will be shown below it. */
 export function showSelectionHigher({ view, state }: Editor): void {
   const { from, empty } = state.selection
   const body = view.dom.closest('.hv__detail-body')

@@ -6,7 +6,7 @@ import { attachmentOf } from './attachment-nodes'
 
 export type PictureSizes = (attachmentId: string) => Pick<NoteAttachment, 'width' | 'height'> | undefined
 
-/** Pictures take the room they need before they are loaded, so that no text jumps away from its reader. */
+/** Gives pictures their size before they are loaded, so that the text doesn't jump while the user reads. */
 export function sizedPictures(sizeOf: PictureSizes): Extension {
   const draw = (node: Node) => {
     const { dom } = DOMSerializer.renderSpec(document, node.type.spec.toDOM!(node))

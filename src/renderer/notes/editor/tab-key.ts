@@ -4,8 +4,9 @@ import { Plugin, TextSelection } from '@tiptap/pm/state'
 const ITEMS = ['listItem', 'taskItem']
 
 /**
- * In a list the Tab key indents, in a table it goes to the next cell, and above a selection into the menu. Nowhere does it
- * leave the text, or the next words would be lost. Shift+Tab leads to what stands above the text.
+ * In a list the Tab key indents, in a table it goes to the next cell, and above a selection into the menu. It
+ * never moves the focus out of the text, or the next words would be lost. Shift+Tab moves it to the controls
+ * above the text.
  */
 export const tabKey = Extension.create({
   name: 'tabKey',
@@ -25,7 +26,7 @@ export const tabKey = Extension.create({
     return [
       new Plugin({
         view({ dom }) {
-          // Around the text, so that all others who have a use for the key come first.
+          // Listens on the parent element, so that all other handlers of the key come first.
           const surroundings = dom.parentElement!
           const stay = (event: KeyboardEvent) => stayInText(editor, event)
           surroundings.addEventListener('keydown', stay)
@@ -41,6 +42,6 @@ function stayInText(editor: Editor, event: KeyboardEvent): void {
   const isForText = event.target === view.dom && state.selection instanceof TextSelection
   if (event.key !== 'Tab' || event.shiftKey || event.defaultPrevented || !isForText || !isEditable) return
   event.preventDefault()
-  // Notes know no tabs, but the words before and behind it are two.
+  // Notes have no tab characters, so a blank separates the words before and after the key.
   if (state.selection.empty) editor.commands.insertContent(' ')
 }

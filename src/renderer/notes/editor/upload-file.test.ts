@@ -13,7 +13,7 @@ function fakeApi() {
 
 const large = new File([Uint8Array.from({ length: 1_200_000 }, (_, index) => index % 251)], 'photo.png')
 
-test('a large file crosses in pieces that make it whole again, and the next file waits for it', async () => {
+test('a large file is sent in pieces, and the next file waits for it', async () => {
   const api = fakeApi()
   const note = { sessionId: 'note' }
   const small = new File(['plan'], 'plan.txt', { type: 'text/plain' })
@@ -32,7 +32,7 @@ test('a large file crosses in pieces that make it whole again, and the next file
   ])
 })
 
-test('nothing is read of a file that the note refuses, and a full disk ends it', async () => {
+test('a file that the note refuses is not read, and a full disk ends the upload', async () => {
   const api = fakeApi()
   api.beginAttachmentUpload.mockResolvedValueOnce({ ok: false, reason: 'size-exceeded' })
   expect(await uploadNoteFile(api, { sessionId: 'note', file: large })).toEqual({

@@ -2,7 +2,7 @@ import { Mutex } from 'async-mutex'
 import type { AddAttachmentResult } from '#shared/notes/requests'
 import type { PageApi } from '../../base/bridge/desktop-api'
 
-/** The page draws on between two pieces. */
+/** Small enough for the page to render between two pieces. */
 const PIECE_BYTES = 512 * 1024
 
 export type UploadApi = Pick<
@@ -15,10 +15,10 @@ interface Upload {
   file: File
 }
 
-/** Many files at once would leave the page no time for anything else. */
+/** Uploads run one after the other: many at once would leave the page no time for anything else. */
 const oneAtATime = new Mutex()
 
-/** Adds a file to a note. A large one crosses in pieces, and none of it is read if the note doesn't take it. */
+/** Adds a file to a note. A large file is sent in pieces, and not even read if the note refuses it. */
 export function uploadNoteFile(api: UploadApi, upload: Upload): Promise<AddAttachmentResult> {
   return oneAtATime.runExclusive(() => send(api, upload))
 }

@@ -5,7 +5,7 @@ import { storeEmbeddedPictures } from '../embedded-pictures'
 import { insertAttachment } from './insert-attachment'
 import { uploadNoteFile } from './upload-file'
 
-/** What adding files to the text of a note needs. */
+/** What the functions that add files to the text of a note need. */
 export interface Uploads {
   api: PageApi
   editor: Editor
@@ -13,14 +13,14 @@ export interface Uploads {
   reportFailure: (reason: string) => void
 }
 
-/** Each file comes into the text as soon as it is stored, behind the one before. */
+/** Adds files to the text at a position. Each appears as soon as it is stored, behind the one before. */
 export async function uploadFiles(uploads: Uploads, files: File[], position: number): Promise<void> {
   const place = followPlace(uploads.editor, position)
   await Promise.all(files.map(file => uploadFile(uploads, file, place)))
   place.stop()
 }
 
-/** Pastes a web page or a Markdown text as soon as the pictures in it are files of the note. */
+/** Pastes a web page or a Markdown text, once the pictures that are embedded in it are files of the note. */
 export async function pasteWithPictures(
   uploads: Uploads,
   copied: string,
@@ -36,7 +36,7 @@ export async function pasteWithPictures(
 async function uploadFile(uploads: Uploads, file: File, place: FollowedPlace): Promise<void> {
   const { api, editor, sessionId, reportFailure } = uploads
   const result = await uploadNoteFile(api, { sessionId, file }).catch(() => null)
-  // Another note has an editor of its own.
+  // False when the note was closed meanwhile: any other note has its own editor.
   const canInsert = !editor.isDestroyed && editor.isEditable
   if (result?.ok) {
     if (canInsert) place.position = insertAttachment(editor, sessionId, result.attachment, place.position)
@@ -49,7 +49,7 @@ interface FollowedPlace {
   stop: () => void
 }
 
-/** The user writes on meanwhile, before it or behind it. */
+/** Keeps track of a position while the user types before or behind it. */
 function followPlace(editor: Editor, position: number): FollowedPlace {
   const follow = ({ transaction }: { transaction: Transaction }) => {
     place.position = transaction.mapping.map(place.position)

@@ -9,7 +9,7 @@ import { type ContextMenuEntry, useContextMenu } from '../../widgets/useContextM
 import { placesOfAttachment } from './attachment-nodes'
 import { attachmentTargetFromElement } from './attachment-target'
 
-/** The menu of a picture or file in the text. */
+/** Context menu for a picture or an attachment card in the text. */
 export function useAttachmentMenu(editor: Editor | null) {
   const api = useDesktopApi()
   const { t } = useI18n()
@@ -49,10 +49,10 @@ export function useAttachmentMenu(editor: Editor | null) {
   }
 }
 
-/** The file stays for whoever undoes it. */
+/** Removes a file from the text. The file itself stays, so that an undo can restore it. */
 function removeFromText(editor: Editor, attachment: AttachmentRequest): void {
   const { doc, tr } = editor.state
-  // From the end, so that the places before stay where they are.
+  // Starts at the end, so that the positions before stay valid.
   for (const place of placesOfAttachment(doc, attachment).reverse()) {
     tr.delete(place, place + doc.nodeAt(place)!.nodeSize)
   }

@@ -5,8 +5,8 @@ import { type RefObject, useEffect, useState } from 'react'
 const BUBBLE_MENU_UPDATE_DELAY_MS = 180
 
 /**
- * The state in which somebody has stopped for a moment with something selected, or in a table; null while there is none.
- * Nothing is drawn between two keys, nor while an input method composes.
+ * The state of the editor once the user has paused with text selected or the cursor in a table; `null`
+ * otherwise. Nothing renders between two keys, or while an input method composes a word.
  */
 export function useSettledSelection(
   editor: Editor,
