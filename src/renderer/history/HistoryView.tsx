@@ -59,8 +59,8 @@ function HistoryScreen({ ReplayDialog }: HistoryViewProps) {
   const isFiltered = state.query !== '' || state.dateRange !== 'all'
   const isOldestFirst = state.sortOrder === 'asc'
   const isWhole = useIsListWhole('history', isSelecting || isFiltered || isOldestFirst)
-  // The newest entries arrive first. Until the rest is here, no match means nothing, and the oldest are
-  // missing.
+  // The newest entries arrive first. Until the rest is here, "nothing found" and a list from the oldest would
+  // be wrong: show a spinner instead.
   const isLooking = !isWhole && (found.length === 0 || isOldestFirst)
   const correction = useInlineCorrection()
   const actions = useHistoryActions(store)

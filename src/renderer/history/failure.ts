@@ -1,7 +1,10 @@
 import { Hourglass, TriangleAlert } from 'lucide-react'
 import type { HistoryRecord } from './history-record'
 
-/** Icon of an entry without a final text: an hourglass if the text is still to come, otherwise a warning. */
+/**
+ * Icon of an entry without a result: an hourglass if its text is still to come, since nothing has gone wrong
+ * then; otherwise a warning.
+ */
 export const signOf = (record: HistoryRecord) => (record.isTextAwaited ? Hourglass : TriangleAlert)
 
 /**

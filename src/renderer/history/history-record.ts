@@ -30,7 +30,10 @@ export class HistoryRecord {
     return this.copyText !== ''
   }
 
-  /** Whether the text will come once there is a speech model for its language. That takes the recording. */
+  /**
+   * Whether the text is still to come, as soon as the speech model for its language is there. It can only
+   * come from the recording.
+   */
   get isTextAwaited(): boolean {
     return this.entry.awaitedLanguage !== undefined && this.entry.hasAudio
   }

@@ -10,7 +10,7 @@ import {
   withoutGone,
 } from '../widgets/list-state'
 
-/** Entries that are rendered at first, and added each time the user scrolls to the end. */
+/** Number of entries that are rendered at first, and added each time the user scrolls to the end. */
 export const HISTORY_PAGE_SIZE = 20
 
 export const DATE_RANGES = ['all', 'today', '7d', '30d'] as const

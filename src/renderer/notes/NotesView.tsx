@@ -112,8 +112,8 @@ function handFocusToList({ target, currentTarget }: FocusEvent) {
 }
 
 /**
- * Loads the code of the editor in idle time: it must delay neither the start of the window nor the first
- * note.
+ * Loads the code of the editor in idle time, so that it delays neither the start of the window nor the first
+ * note that is opened.
  */
 function prefetchNotePage(): () => void {
   const prefetch = () => void loadNotePage().catch(() => {})

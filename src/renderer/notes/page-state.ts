@@ -12,7 +12,7 @@ import {
   withoutGone,
 } from '../widgets/list-state'
 
-/** Rows that are rendered at first, and added each time the user scrolls to the end. */
+/** Number of rows that are rendered at first, and added each time the user scrolls to the end. */
 export const NOTES_PAGE_SIZE = 30
 
 /** "all", "uncategorized", "trash" or the id of a folder. */

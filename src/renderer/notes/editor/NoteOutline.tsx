@@ -9,7 +9,7 @@ import './NoteOutline.css'
 
 interface NoteOutlineProps {
   editor: Editor | null
-  /** What the text scrolls in. */
+  /** The element in which the text scrolls. */
   scrollContainer: HTMLElement | null
 }
 

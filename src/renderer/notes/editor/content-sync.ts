@@ -91,8 +91,8 @@ export class ContentSync {
   takeIn(content: string): boolean {
     const known = this.#known.find(({ html }) => html === content)
     if (known) {
-      // Snapshots arrive in order. A text older than this one can only come because it was restored: forget
-      // those.
+      // Snapshots arrive in order. So an older text that arrives after this one was restored elsewhere, and
+      // must count as a change: forget the older texts.
       this.#known = this.#known.slice(this.#known.indexOf(known))
       this.#stored = known
       return false
@@ -115,7 +115,10 @@ export class ContentSync {
     return true
   }
 
-  /** Applies the change from `before` to `next`. Returns false when the user has changed the same place. */
+  /**
+   * Applies the change from `before` to `next`. Returns false when there is none, or the user has changed the
+   * same place.
+   */
   #follow(before: Node, next: Node): boolean {
     const own = findChange(before, this.editor.state.doc)
     const change = findChange(before, next)

@@ -6,8 +6,8 @@ import { headingOfLink, readHeadings } from './headings'
 import { showHeading } from './show-heading'
 
 /**
- * Follows links within a note. Imported documents link to their own headings, and to files that lay beside
- * them: the browser would take both for addresses within the application's own page.
+ * Handles the links of imported documents to their own headings, and to files that lay beside them. The
+ * browser would take both for addresses within the application's own page.
  */
 export const linksWithin = Extension.create({
   name: 'linksWithin',

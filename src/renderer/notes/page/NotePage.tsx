@@ -76,7 +76,7 @@ function OpenNote({ note, view, store, actions, editors }: NotePageProps) {
     onEscape: () => {
       if (isMessageShown) return assistant.discard()
       if (!editor?.isFocused || editor.state.selection.empty) return leave()
-      // First closes the menu above the selection, by clearing the selection.
+      // Escape first closes the menu above the selection, by clearing the selection.
       editor.commands.setTextSelection(editor.state.selection.to)
     },
     onToggleSource: isInTrash ? undefined : () => changeMode(mode === 'source' ? 'wysiwyg' : 'source'),

@@ -54,7 +54,7 @@ export function useSourceText({ note, content, text, isShown }: SourceOptions) {
     return () => void handOver(source, text)
   }, [source, text])
 
-  // A layout effect, since the next key would still change the old text.
+  // In a layout effect, so that the next key already changes the new text.
   useLayoutEffect(() => {
     if (!source || !text || isComposing) return
     // A change from elsewhere waits while the user's Markdown can't be converted.
@@ -62,8 +62,8 @@ export function useSourceText({ note, content, text, isShown }: SourceOptions) {
     const { doc } = text.editor.state
     if (!text.sync.takeIn(content)) return
     const queue = getNoteSaveQueue()
-    // A blank at the end changes nothing in the editor, but it has made the old text wait to be saved:
-    // replace that.
+    // A blank that was typed at the end doesn't change the editor's text, but has put the old text into the
+    // save queue: replace it there.
     if (queue.getSession(note.sessionId).kind !== 'clean') {
       queue.stage(note.sessionId, { kind: 'html-dirty', readHtml: text.sync.htmlReader() })
     }

@@ -8,7 +8,7 @@ export async function* allNotes(api: NotesSource): AsyncGenerator<NoteEntry> {
   const known = new Set<string>()
   let read = api.getSnapshot
   for (let isWhole = false; !isWhole; read = api.refresh) {
-    // Check this before reading: the last notes may arrive while the caller processes those before them.
+    // Checked before reading, since the last notes may arrive while the caller processes those before them.
     isWhole = api.hasWholeList('notes')
     const { notes } = await read()
     for (const note of notes) {
