@@ -5,7 +5,9 @@ export const TEXT_FORMATS = ['UTF8_STRING', 'text/plain;charset=utf-8', 'STRING'
 export const HTML_FORMAT = 'text/html'
 export const PNG_FORMAT = 'image/png'
 const ADDRESSES_FORMAT = 'text/uri-list'
-/** File managers take only this for copied files; the first line says what should become of them. */
+/**
+ * File managers accept copied files only in this format. Its first line says whether to copy or to move them.
+ */
 const COPIED_FILES_FORMAT = 'x-special/gnome-copied-files'
 export const FILES_FORMATS = [ADDRESSES_FORMAT, COPIED_FILES_FORMAT]
 
@@ -13,16 +15,22 @@ export interface CopiedContent {
   text?: string
   html?: string
   png?: Uint8Array
-  /** Paths. */
+  /** Paths of the copied files. */
   files?: string[]
 }
 
-/** All but tabs and line breaks. An escape character ends the paste in a terminal, which then runs the rest as typed. */
+/**
+ * Control characters except tabs and line breaks. They are removed from copied text: an escape character
+ * would end the paste in a terminal, which would then run the rest as if the user had typed it.
+ */
 const CONTROL_CHARACTER = /(?![\t\r\n])\p{Cc}/gu
-/** Cut to a byte, ě would be an escape character. */
+/**
+ * Characters that Latin-1 lacks, replaced by "?" in the format STRING. Cut to a byte, ě would become an
+ * escape character.
+ */
 const BEYOND_LATIN_1 = /[^\0-\xff]/gu
 
-/** The formats under which programs look for such content. */
+/** Converts content to the clipboard formats in which other programs look for it. */
 export function toClipboardContents({ text, html, png, files }: CopiedContent): ClipboardContents {
   const contents: ClipboardContents = new Map()
   if (text !== undefined) {
@@ -40,7 +48,10 @@ export function toClipboardContents({ text, html, png, files }: CopiedContent): 
   return contents
 }
 
-/** Some browsers copy HTML as UTF-16, told by its first two bytes; "STRING" is Latin-1 by its definition. */
+/**
+ * Decodes text from the clipboard. Some browsers copy HTML as UTF-16, recognisable by the first two bytes.
+ * The format "STRING" is Latin-1 by definition.
+ */
 export function decodeCopiedText(format: string, bytes: Uint8Array): string {
   const isUtf16 = bytes[0] === 0xff && bytes[1] === 0xfe
   const encoding = isUtf16 ? 'utf-16le' : format === 'STRING' ? 'latin1' : 'utf-8'

@@ -25,12 +25,12 @@ afterAll(async () => {
   await desktop.stop()
 })
 
-test('an empty clipboard has nothing', async () => {
+test('an empty clipboard has no formats and no text', async () => {
   expect(await mine.readAll()).toEqual(new Map())
   expect(await mine.read('UTF8_STRING')).toBeNull()
 })
 
-test('every format comes back as it was, also after being replaced for a moment', async () => {
+test('all formats on the clipboard are restored unchanged after a dictated text has replaced them', async () => {
   const picture = randomBytes(3_000_000)
   const copied = toClipboardContents({ text: 'naïve 中文', html: '<b>naïve</b> 中文', png: picture })
   copied.set('application/x-own', Uint8Array.of(0, 255, 0))
@@ -44,7 +44,7 @@ test('every format comes back as it was, also after being replaced for a moment'
   expect(readable(await theirs.readAll())).toEqual(readable(copied))
 })
 
-test('each new content has another window, without which LibreOffice would not look at it', async () => {
+test('each new content is offered by another window, because LibreOffice would ignore it otherwise', async () => {
   const owners = []
   for (const text of ['first', 'second', 'third']) {
     await mine.write(toClipboardContents({ text }))
@@ -55,7 +55,7 @@ test('each new content has another window, without which LibreOffice would not l
   expect(owners[2]).not.toBe(owners[1])
 })
 
-test('when two programs copy at the same moment, one of them has the clipboard', async () => {
+test('when two programs copy at the same moment, exactly one of them owns the clipboard', async () => {
   for (let round = 0; round < 20; round++) {
     await mine.write(toClipboardContents({ text: 'before' }))
     await Promise.all([mine, theirs].map(each => each.write(toClipboardContents({ text: 'new' }))))
@@ -64,7 +64,7 @@ test('when two programs copy at the same moment, one of them has the clipboard',
   }
 })
 
-test('other programs exchange texts of any size with it', async () => {
+test('texts of any size can be pasted into other programs and copied from them', async () => {
   const long = 'Grüße, 世界! '.repeat(60_000)
   const taken: string[] = []
   await mine.write(toClipboardContents({ text: long }), { onTaken: format => taken.push(format) })
@@ -82,7 +82,7 @@ test('other programs exchange texts of any size with it', async () => {
   expect(Buffer.from((await mine.read('UTF8_STRING')) ?? []).toString()).toBe(long)
 })
 
-test('what a program has copied is kept also when that program is busy at the moment', async () => {
+test('copied text can be read even if the program that copied it is busy for a moment', async () => {
   const owner = desktop.launch('xclip', ['-quiet', '-selection', 'clipboard'], {
     stdio: ['pipe', 'ignore', 'ignore'],
   })
@@ -93,7 +93,7 @@ test('what a program has copied is kept also when that program is busy at the mo
   expect((await mine.readAll()).get('UTF8_STRING')).toEqual(Uint8Array.from(Buffer.from('copied')))
 })
 
-test('an editor copies and pastes', async () => {
+test('text that an editor has copied can be read, and text on the clipboard can be pasted there', async () => {
   const editor = await desktop.openEditor('from the editor')
   await desktop.press('ctrl+a', 'ctrl+c')
   await expect
@@ -109,7 +109,7 @@ test('an editor copies and pastes', async () => {
   await editor.waitForText('dictated 文字')
 })
 
-test('a clipboard manager keeps what we hold when we end', async () => {
+test('copied content is handed over to the clipboard manager if there is one', async () => {
   const copied = toClipboardContents({ text: 'kept', html: '<b>kept</b>' })
   await mine.write(copied)
   expect(await mine.handOver()).toBe(false)
@@ -120,7 +120,7 @@ test('a clipboard manager keeps what we hold when we end', async () => {
   expect(await mine.handOver()).toBe(true)
 })
 
-test('what was copied in a program outlives it', async () => {
+test('text copied in another program stays on the clipboard after that program was killed', async () => {
   const read = async () => Buffer.from((await theirs.read('UTF8_STRING')) ?? []).toString()
   const editor = await desktop.openEditor('copied there')
   await desktop.press('ctrl+a', 'ctrl+c')
@@ -133,7 +133,7 @@ test('what was copied in a program outlives it', async () => {
   expect(await read()).toBe('copied there')
 })
 
-/** Fetches everything with one request, as the real ones do. */
+/** Simulates a clipboard manager. Like real ones, it fetches all formats with one request. */
 async function startClipboardManager(
   connection: X11Connection,
   formats: string[],
@@ -170,7 +170,7 @@ async function startClipboardManager(
       name: 'SelectionNotify',
     })
   })
-  // The display hears each connection in its own time: others find the manager only after this answer.
+  // The X server handles connections one by one: the others find the manager only after this reply.
   await connection.ask<number>(reply => client.GetSelectionOwner(manager, reply))
 }
 
@@ -178,7 +178,7 @@ function sha256(content: string | Uint8Array): string {
   return createHash('sha256').update(content).digest('hex')
 }
 
-/** Large bytes as their digest: comparing them one by one takes seconds. */
+/** Replaces each content by its digest: comparing large contents byte by byte takes seconds. */
 function readable(contents: ClipboardContents): Map<string, string> {
   return new Map([...contents].map(([format, bytes]) => [format, sha256(bytes)]))
 }

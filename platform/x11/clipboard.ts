@@ -4,26 +4,35 @@ import { descendsFrom, openProcessFinder } from './process-finder'
 import { type OfferOptions, SelectionOwner } from './selection-owner'
 import { readSelection } from './selection-reader'
 
-/** What lies on the clipboard: the bytes of every format by its name, such as "UTF8_STRING" or "image/png". */
+/** Content of the clipboard: the bytes of each format by its name, such as "UTF8_STRING" or "image/png". */
 export type ClipboardContents = Map<string, Uint8Array>
 
-/** Answers about the selection itself, and orders to its owner: none of them holds content. */
+/** Clipboard formats that hold no content, but information about the selection or commands to its owner. */
 const NOT_CONTENT = new Set([
   ...['TARGETS', 'TIMESTAMP', 'MULTIPLE', 'SAVE_TARGETS', 'DELETE', 'INSERT_PROPERTY', 'INSERT_SELECTION'],
-  // Pictures by their place in the server's memory, which is gone with the program that drew them.
+  // These refer to pictures in the X server's memory, which is freed when their program exits.
   ...['PIXMAP', 'BITMAP', 'DRAWABLE', 'COLORMAP'],
 ])
 
-/** Owners offer one picture in a dozen encodings and make each when asked: seconds of work for the same pixels. */
+/**
+ * Picture formats that aren't read if there is a PNG. Programs offer one picture in a dozen formats and
+ * encode each on request, which takes seconds.
+ */
 const PICTURE = /^image\/(?!svg)|^application\/x-openoffice-(bitmap|emf|wmf|gdimetafile)/
 
-/** An owner that takes longer for everything has hung, or would let a text wait for too long. */
+/**
+ * Time limit for reading all formats. A program that takes longer has hung, or would delay the insertion of a
+ * text for too long.
+ */
 const PATIENCE_FOR_ALL = 5000
 
-/** Nobody waits for a program that hangs, and is about to go. */
+/**
+ * Before a program is ended, the content that it has copied is taken over. If the program doesn't answer
+ * within this time, it has hung, and its content is lost.
+ */
 const PATIENCE_AT_THE_END = 1500
 
-/** PRIMARY holds what was selected last, without being copied. */
+/** `PRIMARY` holds the text that the user selected last, without having copied it. */
 export type Selection = 'CLIPBOARD' | 'PRIMARY'
 
 /** The clipboard of an X display. Reading and writing work for contents of any size. */
@@ -38,12 +47,12 @@ export class X11Clipboard {
     this.#owner = new SelectionOwner(connection, selection)
   }
 
-  /** Whether it still holds what was written here last. */
+  /** Whether the clipboard still holds the content that was last written through this object. */
   async isOurs(): Promise<boolean> {
     return (await this.#owner.ownContents()) !== null
   }
 
-  /** The window of the program that holds it; 0 when nothing is copied. */
+  /** The window of the program that owns the clipboard; 0 when nothing is copied. */
   owner(): Promise<number> {
     return this.#owner.currentOwner()
   }
@@ -70,8 +79,8 @@ export class X11Clipboard {
   }
 
   /**
-   * Everything, to be put back later; `onMissed` tells what the owner didn't give in time. Of a picture that comes in
-   * several encodings only the PNG is taken.
+   * Reads the content in all formats, so that it can be restored later. Calls `onMissed` for each format that
+   * the owner didn't deliver in time. If a picture comes in several formats, only the PNG is read.
    */
   async readAll(onMissed?: (format: string) => void): Promise<ClipboardContents> {
     const own = await this.#owner.ownContents()
@@ -81,7 +90,8 @@ export class X11Clipboard {
     const hasPng = offered.includes(PNG_FORMAT)
     const wanted = offered.filter(format => format === PNG_FORMAT || !hasPng || !PICTURE.test(format))
     const contents: ClipboardContents = new Map()
-    // One after another: an owner makes each when it is asked, and stands still meanwhile. Texts are made fastest.
+    // One format after another: the owner creates each on request and is blocked meanwhile. Texts come first,
+    // because they are created fastest.
     for (const format of wanted.toSorted((a, b) => Number(isText(b)) - Number(isText(a)))) {
       const patience = deadline - performance.now()
       const content =
@@ -93,16 +103,19 @@ export class X11Clipboard {
   }
 
   /**
-   * Replaces what the clipboard holds; nothing at all empties it. `onTaken` tells each time another program has
-   * fetched one of the formats in full, so that a pasted text can make room for what was there before. Mind
-   * that clipboard managers fetch too: the window's client tells them from the program that was meant. False when
-   * another program has copied something meanwhile, which then stays.
+   * Replaces the content of the clipboard; an empty map clears it. `onTaken` is called whenever another
+   * program has fetched a format completely, so that the old content can be restored after a paste. Clipboard
+   * managers fetch formats, too: the window tells them from the program that was to paste. Resolves to false
+   * when another program has copied something meanwhile, which then stays.
    */
   write(contents: ClipboardContents, options?: OfferOptions): Promise<boolean> {
     return this.#owner.offer(contents, options)
   }
 
-  /** What a program has copied, or one that it has started, goes with it: from now on it lies here. */
+  /**
+   * Takes over the clipboard's content if the process `pid` or one of its children has copied it. Otherwise
+   * the content would disappear when that process exits.
+   */
   async takeOver(pid: number): Promise<void> {
     const owner = await this.owner()
     const pidOf = await openProcessFinder(this.#connection)
@@ -112,14 +125,15 @@ export class X11Clipboard {
     if (contents.size && (await this.owner()) === owner) await this.write(contents)
   }
 
-  /** Settles when every program that has asked for something until now has its answer. */
+  /** Resolves when all requests for content that other programs have sent until now are answered. */
   answered(): Promise<void> {
     return this.#owner.answered()
   }
 
   /**
-   * The contents live in this process. Before it ends they go to the desktop's clipboard manager, where there
-   * is one; answers whether they are safe (or weren't ours).
+   * Gives the copied content to the desktop's clipboard manager, because it would disappear with this
+   * process. Resolves to false when it would still get lost, and to true also when the clipboard belongs to
+   * another program.
    */
   handOver(): Promise<boolean> {
     return this.#owner.handOver()

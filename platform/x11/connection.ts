@@ -1,14 +1,14 @@
 /// <reference path="./x11.d.ts" />
 import x11, { type Reply, type XClient, type XDisplay, type XEvent } from 'x11'
 
-/** A connection to the X server with promises for replies. Everything of one process can share one. */
+/** A connection to the X server with promises for replies. All code of a process can share one connection. */
 export class X11Connection {
   readonly client: XClient
   readonly display: XDisplay
-  /** Such as ":0". */
+  /** Name of the display, such as ":0". */
   readonly name: string
   readonly root: number
-  /** Settles when the connection is gone, by `close` or because the server went away. */
+  /** Resolves when the connection has ended, by `close` or because the X server has exited. */
   readonly closed: Promise<void>
   readonly #waiting = new Set<(reason: Error) => void>()
   #isOpen = true
@@ -19,7 +19,7 @@ export class X11Connection {
     this.display = display
     this.root = display.screen[0]!.root
     this.client.setMaxListeners(0)
-    // The package shares them between displays, though each server counts its own.
+    // The package shares its cache of atoms between displays, but each X server numbers them differently.
     this.client.atoms = { ...this.client.atoms }
     this.closed = new Promise(resolve => {
       const lost = () => {
@@ -29,7 +29,8 @@ export class X11Connection {
         resolve()
       }
       this.client.once('end', lost)
-      // Requests about windows that have just gone fail as a matter of course; a broken socket ends here too.
+      // Only errors with a code come from a broken socket. The others are failed requests, which are normal
+      // for windows that have just closed.
       this.client.on('error', (error: NodeJS.ErrnoException) => error.code && lost())
     })
   }
@@ -50,7 +51,10 @@ export class X11Connection {
     return this.#isOpen
   }
 
-  /** `await connection.ask(reply => connection.client.QueryPointer(connection.root, reply))` */
+  /**
+   * Sends a request and resolves to its reply:
+   * `await connection.ask(reply => connection.client.QueryPointer(connection.root, reply))`
+   */
   ask<T>(send: (reply: Reply<T>) => void): Promise<T> {
     return new Promise((resolve, reject) => {
       if (!this.#isOpen) return reject(new Error('The connection to the display is gone'))
@@ -72,7 +76,10 @@ export class X11Connection {
     return this.ask(reply => this.client.GetAtomName(atom, reply))
   }
 
-  /** An extension of the server, such as "randr", in the shape that the package gives it. */
+  /**
+   * Loads an extension of the X server, such as "randr". `T` describes the object that the package `x11`
+   * returns.
+   */
   extension<T>(name: string): Promise<T> {
     return new Promise((resolve, reject) => {
       this.client.require(name, (error, extension) => (error ? reject(error) : resolve(extension as T)))

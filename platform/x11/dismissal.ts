@@ -8,39 +8,46 @@ interface InputExtension {
   XISelectEvents(window: number, selection: { deviceId: number; mask: string[] }): void
 }
 
-/** Turning the wheel presses these. */
+/** X11 reports turns of the mouse wheel as presses of these buttons. */
 const WHEEL_BUTTONS = [4, 5, 6, 7]
 
 const DEEDS = ['RawKeyPress', 'RawKeyRelease', 'RawButtonPress']
 
 interface Attention {
-  /** The user has pressed a mouse button beside the window, has gone elsewhere by the keyboard, or got another window. */
+  /**
+   * Called when the user clicks outside the window, switches to another window by the keyboard, or gets a new
+   * window that takes the focus.
+   */
   dismissed(): void
-  /** A window on the pointer's way has got the keys, and the pointer is here now. */
+  /** Called when the pointer arrives at the window after other windows on its way have taken the focus. */
   reached(): void
 }
 
 /**
- * Follows what the user does while a window is open that has taken the keys, until the returned function is called. Where
- * the focus follows the mouse, the keys go to each window that the pointer passes: that dismisses nothing.
+ * Watches whether the user turns away from an open window that has taken the keyboard focus. Resolves to a
+ * function that stops watching. Where the focus follows the mouse, each window that the pointer passes gets
+ * the focus: that doesn't count as turning away.
  */
 export async function watchDismissal(
   window: number,
   display: string,
   { dismissed, reached }: Attention,
 ): Promise<() => void> {
-  // What a client hears of the mouse is settled once for all of its parts: this takes a connection of its own.
+  // Each X11 connection has only one selection of mouse events, so this needs a connection of its own.
   const connection = await X11Connection.open(display)
   const { client, root } = connection
   const { FocusChange, EnterWindow, SubstructureNotify } = x11.eventMask
   const input = await connection.extension<InputExtension>('xinput')
-  /** What came last tells why the keys go. */
+  /**
+   * Whether the mouse was moved last, rather than a key or button pressed: this tells why the window loses
+   * the focus.
+   */
   let isPointerMoving = false
   let hasPassed = false
 
   function setMoving(isMoving: boolean): void {
     isPointerMoving = isMoving
-    // One motion says it all, and a mouse reports a thousand a second.
+    // One motion event is enough until the next key or click, and a mouse sends a thousand a second.
     const mask = isMoving ? DEEDS : [...DEEDS, 'RawMotion']
     input.XISelectEvents(root, { deviceId: input.AllMasterDevices, mask })
   }
@@ -50,7 +57,7 @@ export async function watchDismissal(
     return child === window
   }
 
-  /** A window manager that is late may take them away for a moment. */
+  /** Whether the window has the keyboard focus. A slow window manager may take it away only for a moment. */
   async function hasKeys(): Promise<boolean> {
     const { focus } = await connection.ask<{ focus: number }>(reply => client.GetInputFocus(reply))
     return focus === window
@@ -65,7 +72,8 @@ export async function watchDismissal(
       if (!(await isPointerHere())) dismissed()
     }
     if (name === 'FocusOut' && changesFocus(event)) {
-      // There we don't see the presses that land in other applications.
+      // On Wayland, keys and clicks in other applications aren't reported, so each loss of the focus counts
+      // as dismissal.
       hasPassed = isPointerMoving && !isInsideWayland()
       if (!hasPassed && !(await hasKeys())) dismissed()
     }
@@ -75,12 +83,12 @@ export async function watchDismissal(
     }
   }
 
-  // The connection may end at any moment.
+  // Errors are ignored: requests fail when the connection is closed meanwhile.
   connection.onEvent(event => void receive(event).catch(() => {}))
   client.ChangeWindowAttributes(window, { eventMask: FocusChange! | EnterWindow! })
   client.ChangeWindowAttributes(root, { eventMask: SubstructureNotify! })
   setMoving(false)
-  // The user may have been quicker.
+  // The user may have left the window before this code began to listen for events.
   if (!(await hasKeys())) dismissed()
   return () => connection.close()
 }

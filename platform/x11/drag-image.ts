@@ -13,13 +13,13 @@ export interface Box extends ScreenPoint {
   height: number
 }
 
-/** Beside the pointer, so that its tip shows the place. */
+/** Distance between the pointer and the picture, which must not cover the drop position. */
 const DISTANCE = 12
 
 const INCLUDE_INFERIORS = 1
 const INPUT_OUTPUT = 1
 
-/** A piece of a window that follows the pointer. Nothing can be clicked or dropped on it. */
+/** A picture of a part of a window that follows the pointer during a drag. Clicks and drops go through it. */
 export class DragImage {
   readonly #client: XClient
   readonly #window: number
@@ -29,7 +29,10 @@ export class DragImage {
     this.#window = window
   }
 
-  /** Copies what the boxes hold of the window, as it stands on the screen now; null when they lie outside of it. */
+  /**
+   * Copies the parts of the window that lie in the boxes, as the screen shows them now. `null` when no box
+   * lies inside the window.
+   */
   static async take(connection: X11Connection, window: number, boxes: Box[]): Promise<DragImage | null> {
     const { client, root } = connection
     const [{ depth, ...size }, { visual, colormap }, shape] = await Promise.all([

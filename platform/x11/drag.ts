@@ -1,4 +1,5 @@
-// The source side of the desktop's drag-and-drop: what the user pulls out of one of our windows.
+// Drag-and-drop on X11, seen from its source: the user drags content from a window of Nuvra into another
+// application.
 import { setTimeout as delay } from 'node:timers/promises'
 import type { ClipboardContents } from './clipboard'
 import { X11Connection } from './connection'
@@ -22,14 +23,17 @@ interface Pointer {
 const LEFT_BUTTON = 1
 const LEFT_BUTTON_DOWN = 0x100
 
-/** Mice report up to a thousand times a second. */
+/** Pause between two updates of a drag, because mice report up to a thousand movements a second. */
 const PAUSE_MS = 10
-/** A release can get lost, as when the screen is locked. */
+/**
+ * The mouse button is checked at least this often: the event of its release can get lost, as when the screen
+ * is locked.
+ */
 const LOOK_AGAIN_MS = 1000
 
 /**
- * One drag, from the pressed button on. It only watches the mouse, since the window from which the drag starts holds
- * the pointer as long as the button is down.
+ * One drag, from the press of the mouse button on. It only watches the mouse, because the window in which the
+ * drag starts has grabbed the pointer while the button is down.
  */
 export class Drag {
   readonly #connection: X11Connection
@@ -62,7 +66,7 @@ export class Drag {
     void connection.closed.then(() => this.#tell())
   }
 
-  /** `window` is the one from which the drag starts. Null when the button is up already. */
+  /** `window` is the one in which the drag starts. Resolves to `null` when the mouse button is already up. */
   static async begin(display: string, window: number): Promise<Drag | null> {
     const connection = await X11Connection.open(display)
     const input = await connection.extension<InputExtension>('xinput')
@@ -75,8 +79,10 @@ export class Drag {
   }
 
   /**
-   * Holds the contents above whatever lies under the pointer. Settles when the user lets go; null when they have given
-   * up, or are back where they came from. The boxes of the window follow the pointer, as a picture.
+   * Offers the contents to each window under the pointer until the user releases the mouse button, and
+   * resolves to the position of the pointer then. `null` when the user has pressed Escape, or is back above
+   * the window in which the drag started. The parts of that window in `boxes` follow the pointer as a
+   * picture.
    */
   async released(contents: ClipboardContents, boxes: Box[]): Promise<ScreenPoint | null> {
     const image = await DragImage.take(this.#connection, this.#window, boxes)
@@ -94,7 +100,7 @@ export class Drag {
       this.#isGivenUp = true
       this.#tell()
     }
-    // Grabbed, so that the window from which the drag starts doesn't take it for its own.
+    // With a grab, Escape only cancels the drag and doesn't reach the window in which it started.
     await this.#keys.grab({ kind: 'combo', modifiers: [], key: 'Escape' }, giveUp)
     while (true) {
       await this.#news()
@@ -111,12 +117,17 @@ export class Drag {
     }
   }
 
-  /** Whether what is held there would be taken; null when the window there knows nothing of drops. */
+  /**
+   * Whether the window at this position accepts the dragged content; `null` when it doesn't support drops.
+   */
   async isWelcome(place: ScreenPoint): Promise<boolean | null> {
     return this.#target ? this.#target.accepts(place, this.#time) : null
   }
 
-  /** Whether the application there has taken it; null when it knows nothing of drops. */
+  /**
+   * Drops the contents. Resolves to whether the application at this position has taken them; `null` when it
+   * doesn't support drops.
+   */
   async drop(place: ScreenPoint, contents: ClipboardContents): Promise<boolean | null> {
     if (contents !== this.#contents) {
       this.#leave()
@@ -144,7 +155,10 @@ export class Drag {
     await this.#owner.offer(contents, { onTaken })
   }
 
-  /** Tells what lies there; false above the window from which the drag starts. */
+  /**
+   * Tells the window at this position that content is dragged above it. Resolves to false above the window in
+   * which the drag started.
+   */
   async #hover(place: ScreenPoint): Promise<boolean> {
     const window = await this.#windowAt(place)
     const found = window === 'own' ? null : window
@@ -159,7 +173,10 @@ export class Drag {
     return window !== 'own'
   }
 
-  /** The outermost window there that knows of drops. */
+  /**
+   * Finds the outermost window at this position that supports drops. 'own' is the window in which the drag
+   * started.
+   */
   async #windowAt({ x, y }: ScreenPoint): Promise<DropWindow | 'own' | null> {
     const { client, root } = this.#connection
     for (let window = root; ; ) {
@@ -177,7 +194,7 @@ export class Drag {
   #dropWindow(window: number): Promise<DropWindow | null> {
     let known = this.#dropWindows.get(window)
     if (!known) {
-      // A window may be gone before it is looked at.
+      // Reading fails when the window closes meanwhile.
       known = readDropWindow(this.#connection, window).catch(() => null)
       this.#dropWindows.set(window, known)
     }
@@ -196,7 +213,7 @@ export class Drag {
 
   #letGo(): void {
     this.#release ??= this.#pointer()
-    // Who follows the drag hears of a lost connection by itself.
+    // The error of a lost connection is handled by `#follow`, which awaits the same promise.
     this.#release.catch(() => {})
   }
 

@@ -4,12 +4,15 @@ import type { X11Connection } from './connection'
 const PROTOCOL_VERSION = 5
 const OLDEST_VERSION = 3
 
-/** Who doesn't answer by then has hung. */
+/** A window that doesn't answer a drag within this time has hung. */
 const ANSWER_PATIENCE_MS = 1500
-/** Many refuse until they have looked at what it is, and some tell of their change of mind only when asked again. */
+/**
+ * A window that refuses a drop is asked again for this time. Many refuse until they have examined the
+ * content, and some report that they accept it only when asked again.
+ */
 const SECOND_THOUGHTS_MS = 200
 const ASK_AGAIN_MS = 20
-/** A large content takes a while to be fetched and laid out. */
+/** Time limit for an application to take dropped content: fetching and rendering it can take a while. */
 const FETCH_PATIENCE_MS = 10_000
 
 const ATOM = 4
@@ -24,15 +27,15 @@ export interface ScreenPoint {
   y: number
 }
 
-/** A window on which things can be dropped. */
+/** A window that supports drops. */
 export interface DropWindow {
   id: number
-  /** Where it wants its messages. */
+  /** The window that gets the messages about drags: this one or its proxy. */
   address: number
   version: number
 }
 
-/** Null for a window that knows nothing of drops. */
+/** Reads how a window supports drops; `null` when it doesn't. */
 export async function readDropWindow(connection: X11Connection, id: number): Promise<DropWindow | null> {
   const read = async (window: number, name: string) => {
     const property = await connection.atom(name)
@@ -42,14 +45,15 @@ export async function readDropWindow(connection: X11Connection, id: number): Pro
     return data.length >= 4 ? data.readUInt32LE(0) : 0
   }
   const proxy = await read(id, 'XdndProxy')
-  // One that a program has left behind when it ended doesn't point at itself.
+  // A proxy that is still in use names itself as its proxy. Otherwise a program has left the property behind
+  // when it exited.
   const isAlive = proxy !== 0 && (await read(proxy, 'XdndProxy').catch(() => 0)) === proxy
   const address = isAlive ? proxy : id
   const version = await read(address, 'XdndAware')
   return version >= OLDEST_VERSION ? { id, address, version: Math.min(version, PROTOCOL_VERSION) } : null
 }
 
-/** The talk with one window about what is held above it. */
+/** Exchanges messages with the window above which the user is dragging content. */
 export class DropTarget {
   readonly #connection: X11Connection
   readonly #source: number
@@ -81,7 +85,7 @@ export class DropTarget {
     void connection.closed.then(() => this.#lose())
   }
 
-  /** `source` is the window that stands for what is dragged, and `formats` what it can be had as. */
+  /** `source` is the window that offers the dragged content, and `formats` lists the formats on offer. */
   static async enter(
     connection: X11Connection,
     source: number,
@@ -104,7 +108,10 @@ export class DropTarget {
     return this.#window.id
   }
 
-  /** One place at a time: until it has answered, only the newest one waits. */
+  /**
+   * Tells the window where the pointer is. Until the window has answered, only the newest position is kept
+   * and sent afterwards.
+   */
   move({ x, y }: ScreenPoint, time: number): void {
     const send = () => {
       this.#isAwaited = true
@@ -125,8 +132,8 @@ export class DropTarget {
   }
 
   /**
-   * Whether it has what was dropped. Some deny that or say nothing, and have it all the same: `isFetched` tells whether
-   * they have asked for it.
+   * Drops the content. Resolves to whether the application has taken it. Some applications report a failure
+   * or nothing although they have: so it also counts when they have fetched the content (`isFetched`).
    */
   async drop(time: number, isFetched: () => boolean): Promise<boolean> {
     this.#send('Drop', [0, time])
@@ -153,7 +160,7 @@ export class DropTarget {
     const [sender, flags = 0] = data as number[]
     if (sender !== this.#window.id) return
     if (message === this.#messages.Status) this.#hearStatus((flags & 1) === 1)
-    // Older ones only say that they are done.
+    // Before version 5 of the protocol, this message doesn't say whether the drop has succeeded.
     if (message === this.#messages.Finished) this.#isTaken = this.#window.version < 5 || (flags & 1) === 1
     this.#onNews()
   }
@@ -171,7 +178,10 @@ export class DropTarget {
     this.#onNews()
   }
 
-  /** False when it doesn't come about in time, or the window is gone. */
+  /**
+   * Resolves to whether the condition is met within `patience` milliseconds; to false also when the window
+   * has closed.
+   */
   #becomes(condition: () => boolean, patience: number): Promise<boolean> {
     return new Promise(resolve => {
       const finish = () => {

@@ -1,10 +1,13 @@
 import type { X11Connection } from './connection'
 
-/** By another program, which may also hold back what comes from them. */
+/**
+ * The X server's replies when another program has grabbed the keyboard or mouse, or also frozen its events.
+ */
 const HELD = [1, 4]
 const ASYNCHRONOUS = 1
 
-// The server tells only whoever wants to hold them, too. They are given back in the same moment, so that no key is lost.
+// The X server reports a grab only to a program that tries to grab the same device. These functions release
+// their own grab immediately, so that no key is lost.
 
 export async function isKeyboardHeld(connection: X11Connection): Promise<boolean> {
   const { client, root } = connection

@@ -3,14 +3,14 @@ import type { X11Connection } from './connection'
 
 const INPUT_ONLY = 2
 
-/** Atoms that every server has. */
+/** Predefined atoms: their numbers are the same on every X server. */
 const STRING = 31
 const WM_NAME = 39
 
 const APPEND = 2
 const PATIENCE = 5000
 
-/** A window that is never shown: an address for the answers of other programs. */
+/** A window that is never shown. Other programs send their answers to it. */
 export class HelperWindow {
   readonly id: number
   readonly #connection: X11Connection
@@ -42,7 +42,10 @@ export class HelperWindow {
     })
   }
 
-  /** The server tells its time with every change of a property; adding nothing to one is a change. */
+  /**
+   * The current time of the X server. The server only reports it in events, so this appends nothing to a
+   * property, which triggers one.
+   */
   async serverTime(): Promise<number> {
     const changed = this.next(({ name, atom }) => name === 'PropertyNotify' && atom === WM_NAME, PATIENCE)
     this.#connection.client.ChangeProperty(APPEND, this.id, WM_NAME, STRING, 8, '')

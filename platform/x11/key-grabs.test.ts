@@ -21,7 +21,7 @@ afterAll(async () => {
   await desktop.stop()
 })
 
-test('a grabbed key reaches us and not the editor, whatever the locks say', async () => {
+test('a grabbed hotkey is reported and not typed into the editor, whatever the state of Caps Lock and Num Lock', async () => {
   const editor = await desktop.openEditor()
   const pressed: string[] = []
   for (const name of ['Ctrl+Alt+D', 'F9', '1'])
@@ -38,7 +38,7 @@ test('a grabbed key reaches us and not the editor, whatever the locks say', asyn
   expect(pressed).toHaveLength(6)
 })
 
-test('a key held down counts once', async () => {
+test('a key that is held down is reported once', async () => {
   let presses = 0
   await mine.grab(parseHotkey('F8'), () => presses++)
   await mine.grab(parseHotkey('F7'), () => presses++)
@@ -56,7 +56,7 @@ test('a key held down counts once', async () => {
   mine.releaseAll()
 })
 
-test('a key that another program holds is refused until it is free', async () => {
+test('a key that another program has grabbed is refused until that program releases it', async () => {
   const key = parseHotkey('Escape')
   expect(await theirs.grab(key, () => {})).toBe(true)
   expect(await mine.grab(key, () => {})).toBe(false)
@@ -66,7 +66,7 @@ test('a key that another program holds is refused until it is free', async () =>
   expect(await mine.grab(parseHotkey('Fn+A'), () => {})).toBe(false)
 })
 
-test('a grab follows the letter to another keyboard layout', async () => {
+test('after a change of the keyboard layout, a hotkey works with the key that now has its letter', async () => {
   let presses = 0
   await mine.grab(parseHotkey('Ctrl+Q'), () => presses++)
   await desktop.run('setxkbmap', 'fr')
@@ -78,7 +78,7 @@ test('a grab follows the letter to another keyboard layout', async () => {
     .toBeGreaterThan(0)
 })
 
-test('keys are held where the letters stand in the layout that the user switches to', async () => {
+test('when the user switches between layouts, each hotkey moves to the key that has its letter', async () => {
   await desktop.run('setxkbmap', '-layout', 'us,fr,ru', '-option', 'grp:menu_toggle')
   const keys = await connections[1]!.extension<{ FakeInput(...input: number[]): void }>('xtest')
   const strike = (...codes: number[]) => {
@@ -89,7 +89,7 @@ test('keys are held where the letters stand in the layout that the user switches
   let pressed = ''
   for (const letter of 'AQ') await mine.grab(parseHotkey(`Ctrl+Alt+${letter}`), () => (pressed += letter))
 
-  // In French, A and Q have changed places; the Russian layout has neither.
+  // The French layout swaps A and Q. The Russian one has neither, so the keys of the US layout count.
   for (const expected of ['QA', 'AQ', 'QA']) {
     const strikeBoth = async () => {
       pressed = ''

@@ -12,7 +12,10 @@ interface Grab {
   onPress: () => void
 }
 
-/** Keys that only we get, whichever application has the focus and whatever Caps Lock and Num Lock say. */
+/**
+ * Grabs hotkeys, so that only Nuvra gets them, whichever application has the focus and whatever the state of
+ * Caps Lock and Num Lock.
+ */
 export class KeyGrabs {
   readonly #connection: X11Connection
   readonly #grabs = new Map<string, Grab>()
@@ -38,7 +41,7 @@ export class KeyGrabs {
     return this.#keyboard.now.find(hotkey) !== null
   }
 
-  /** False when another program holds the key already, or the keyboard doesn't have it. */
+  /** Resolves to false when another program has already grabbed the key, or the keyboard doesn't have it. */
   async grab(hotkey: ParsedHotkey, onPress: () => void): Promise<boolean> {
     const name = formatHotkey(hotkey)
     const key = this.#keyboard.now.find(hotkey)
@@ -47,7 +50,8 @@ export class KeyGrabs {
     const grab = { hotkey, key, onPress }
     this.#grabs.set(name, grab)
     if (await this.#take(key)) return true
-    // Released in the meantime, and perhaps grabbed anew: then this attempt has nothing left to give back.
+    // The hotkey may have been released meanwhile, and perhaps grabbed again: then this attempt has nothing
+    // to clean up.
     if (this.#grabs.get(name) === grab) this.release(hotkey)
     return false
   }
@@ -65,8 +69,9 @@ export class KeyGrabs {
   }
 
   /**
-   * Presses keys for the application in front, which gets them also where they are grabbed. The server does one thing
-   * after the other: nobody else can take a key in between.
+   * Presses keys for the focused application. Grabs are released for that moment, so that the application
+   * also gets keys that are grabbed here. The X server handles requests in order, so no other program can
+   * grab a key in between.
    */
   pressPast(press: () => void): void {
     const keys = [...this.#grabs.values()].map(({ key }) => key)
@@ -95,7 +100,7 @@ export class KeyGrabs {
   }
 
   #press(event: XEvent): void {
-    // A key held down repeats itself as a release and a press of the same moment.
+    // While a key is held down, X11 repeats it as a release and a press with the same time.
     const isRepeated = event.keycode === this.#lastRelease?.keycode && event.time === this.#lastRelease?.time
     if (isRepeated) return
     const modifiers = this.#keyboard.now.withoutLocks(event.buttons as number)
@@ -108,7 +113,7 @@ export class KeyGrabs {
       const { code } = this.#keyboard.now.find(hotkey) ?? key
       return code !== key.code
     })
-    // All are let go first: one may have moved to where another was.
+    // Release all keys first: a hotkey may have moved to the former key of another one.
     for (const { key } of moved) this.#letGo(key)
     for (const grab of moved) {
       grab.key = this.#keyboard.now.find(grab.hotkey) ?? grab.key

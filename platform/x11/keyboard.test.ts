@@ -5,7 +5,10 @@ import { Keyboard } from './keyboard'
 const PLACE_OF_W = 25
 const PLACE_OF_V = 55
 
-/** `written` has the letters that the layouts write with a key, by its code. */
+/**
+ * Creates the keys of a keyboard. `written` has the letters that a key types, one for each layout, by the
+ * key's code.
+ */
 function keysWith(written: Record<number, string>): number[][][] {
   const keys: number[][][] = []
   for (const [code, letters] of Object.entries(written))
@@ -13,13 +16,15 @@ function keysWith(written: Record<number, string>): number[][][] {
   return keys
 }
 
-/** What the layouts write with these two keys; the first is active. */
+/**
+ * The third column has the letters that the two keys type, one for each layout. The first layout is active.
+ */
 test.each([
   ['stays', 'Russian and US', { [PLACE_OF_W]: 'цw', [PLACE_OF_V]: 'мv' }, 0],
   ['stays', 'German Neo and US', { [PLACE_OF_W]: 'vw', [PLACE_OF_V]: 'pv' }, 0],
   ['changes for a moment', 'Greek and German Neo', { [PLACE_OF_W]: 'ςv', [PLACE_OF_V]: 'ωp' }, 1],
   ['changes for a moment', 'Russian, US and German Neo', { [PLACE_OF_W]: 'цwv', [PLACE_OF_V]: 'мvp' }, 1],
-])('the layout %s when V is pressed with %s', (_, _layouts, written, expected) => {
+])('the active layout %s while V is pressed, with the layouts %s', (_, _layouts, written, expected) => {
   expect(new Keyboard(keysWith(written), [], 0).layoutToPress('V')).toBe(expected)
 })
 
@@ -32,7 +37,7 @@ test.each([
   expect(new Keyboard(keysWith(written), [], 0).keyInAnyLayout('V')).toEqual(expected)
 })
 
-test('a key that can be a hotkey is found also where it writes third characters, or opens a program', () => {
+test('the right Alt key and F13 are found even if they have another function in the layout', () => {
   const keys: number[][][] = []
   keys[108] = [[0xfe03]]
   keys[191] = [[0x1008ff81]]
@@ -40,9 +45,9 @@ test('a key that can be a hotkey is found also where it writes third characters,
   expect(['RightOption', 'F13', 'F14'].map(codeOf)).toEqual([108, 191, undefined])
 })
 
-test('a key tells what it adds to a text', () => {
+test('a key press is converted to the character that it types', () => {
   const keys: number[][][] = []
-  // As on a Spanish keyboard, with a Cyrillic letter beside.
+  // Some keys of a Spanish keyboard, and one with a Cyrillic letter.
   keys[24] = [[0x71, 0x51, 0x40]]
   keys[34] = [[0xfe51, 0xfe57]]
   keys[36] = [[0xff0d]]

@@ -3,7 +3,7 @@ import type { XEvent } from 'x11'
 import type { X11Connection } from './connection'
 import { Keyboard, type KeySymbols } from './keyboard'
 
-/** The keyboard extension as the package `x11` brings it: without the request for the symbols of the keys. */
+/** The keyboard extension of the package `x11`. It lacks the request for the symbols of the keys. */
 interface KeyboardExtension {
   majorOpcode: number
   UseCoreKbd: number
@@ -25,9 +25,9 @@ const SYMBOLS = 2
 const MODIFIERS = 4
 const ACTIVE_LAYOUT = 0x10
 
-/** The user's keyboard, also after they switched to another of their layouts or set up new ones. */
+/** The user's keyboard, kept up to date when they switch to another layout or configure new ones. */
 export class LiveKeyboard {
-  /** The keys may have moved. */
+  /** Called when letters may have moved to other keys. */
   onChange = () => {}
   readonly #connection: X11Connection
   readonly #extension: KeyboardExtension
@@ -62,7 +62,7 @@ export class LiveKeyboard {
       this.#layout = group as number
       this.#change(this.#now.withLayout(this.#layout))
     }
-    // The connection may end meanwhile.
+    // Errors are ignored: reading fails when the connection is closed meanwhile.
     if (name === 'XkbEvent') void this.#read().catch(() => {})
   }
 
@@ -78,7 +78,8 @@ export class LiveKeyboard {
       this.#connection.ask<number[][]>(reply => client.GetModifierMapping(reply)),
       this.#connection.ask<void>(reply =>
         this.#extension.GetState(this.#extension.UseCoreKbd, (error, state) => {
-          // At once: the next event may already tell of another layout.
+          // Store the layout immediately, not after the other replies: the next event may already report
+          // another layout.
           if (state) this.#layout = state.group
           return reply(error, undefined)
         }),
@@ -87,7 +88,10 @@ export class LiveKeyboard {
     this.#change(new Keyboard(keys, modifierKeys, this.#layout))
   }
 
-  /** The core protocol's own request mixes the layouts up when there are more than two. */
+  /**
+   * Requests the symbols of all keys. The request of the core protocol mixes up the layouts when there are
+   * more than two.
+   */
   #askForSymbols(reply: (error: Error | null, keys: KeySymbols[]) => boolean): void {
     const { client } = this.#connection
     const request = Buffer.alloc(28)
@@ -103,7 +107,10 @@ export class LiveKeyboard {
   }
 }
 
-/** By key code. `map` begins after the first 8 bytes of the answer. */
+/**
+ * Reads the symbols of all keys from the X server's reply, and indexes them by key code. `map` begins after
+ * the first 8 bytes of the reply.
+ */
 function readSymbols(map: Buffer): KeySymbols[] {
   const firstCode = map.readUInt8(9)
   const count = map.readUInt8(12)

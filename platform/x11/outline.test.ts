@@ -4,7 +4,7 @@ import { type EdgePixel, outlineOf, wholePixels } from './outline'
 const PILL = { x: 0, y: 0, width: 204, height: 44, radius: { top: 22, bottom: 22 } }
 const TRAY = { x: 11, y: 42, width: 182, height: 28, radius: { top: 0, bottom: 14 } }
 
-test.each([1, 1.25, 2])('an outline covers what lies inside, and nothing twice, at scale %s', scale => {
+test.each([1, 1.25, 2])('an outline covers the area of its boxes, and no pixel twice, at scale %s', scale => {
   const { solid, edge } = outlineOf([PILL], scale)
   const name = (x: number, y: number) => `${x} ${y}`
   const inside = solid.flatMap(({ x, y, width, height }) =>
@@ -23,7 +23,7 @@ test.each([1, 1.25, 2])('an outline covers what lies inside, and nothing twice, 
   expect(wholePixels({ solid, edge }).length).toBeGreaterThan(solid.length)
 })
 
-test('where boxes overlap, no edge runs through the inside', () => {
+test('where boxes overlap, no edge pixels lie inside the outline', () => {
   const { edge } = outlineOf([PILL, TRAY], 1)
   expect(edge.filter(({ x, y }) => x > 11 && x < 192 && y >= 42 && y < 56)).toEqual([])
 })

@@ -5,29 +5,32 @@ export interface Box {
   height: number
 }
 
-/** Its corners are round where it has a radius. */
+/** A box whose corners are round if it has a `radius`. */
 export interface RoundedBox extends Box {
   radius?: { top: number; bottom: number }
 }
 
-/** One that the outline crosses. */
+/** A pixel that the outline crosses, so that it lies only partly inside. */
 export interface EdgePixel {
   x: number
   y: number
-  /** How much of it lies inside. */
+  /** Share of the pixel's area that lies inside the outline, between 0 and 1. */
   share: number
-  /** The way to a pixel that lies inside wholly, and has the colour of the border there. */
+  /** Offset to a pixel that lies completely inside and has the colour of the border there. */
   inwards: { x: number; y: number }
 }
 
-/** What lies in some boxes, pixel by pixel of a display. */
+/** The area that some boxes cover together, in pixels of the display. */
 export interface Outline {
-  /** Wholly inside. */
+  /** Boxes of pixels that lie completely inside. */
   solid: Box[]
   edge: EdgePixel[]
 }
 
-/** `scale` is how many pixels of the display make one of the boxes. */
+/**
+ * Computes which pixels of the display the boxes cover. `scale` is the number of display pixels per unit of
+ * the boxes.
+ */
 export function outlineOf(boxes: RoundedBox[], scale: number): Outline {
   const parts = boxes.map(box => roundOff(box, scale))
   const solid = parts.flatMap(part => part.solid)
@@ -36,7 +39,10 @@ export function outlineOf(boxes: RoundedBox[], scale: number): Outline {
   return { solid, edge: parts.flatMap(part => part.edge).filter(pixel => !isCovered(pixel)) }
 }
 
-/** For a display that shows a pixel or doesn't. */
+/**
+ * The outline for a display that can't show half-transparent pixels: an edge pixel is shown if at least half
+ * of it lies inside.
+ */
 export function wholePixels({ solid, edge }: Outline): Box[] {
   return [...solid, ...edge.filter(({ share }) => share >= 0.5).map(boxOf)]
 }
@@ -45,7 +51,7 @@ export const boxOf = ({ x, y }: EdgePixel): Box => ({ x, y, width: 1, height: 1 
 
 function roundOff({ x, y, width, height, radius }: RoundedBox, scale: number): Outline {
   const toPixel = (length: number) => Math.round(length * scale)
-  // With sizes rounded on their own, lines would stay open between boxes that touch.
+  // Round the positions of the sides, not the sizes: otherwise there would be gaps between boxes that touch.
   const [left, top, right, bottom] = [toPixel(x), toPixel(y), toPixel(x + width), toPixel(y + height)]
   const largest = Math.floor(Math.min(right - left, bottom - top) / 2)
   const above = roundCorner(Math.min(toPixel(radius?.top ?? 0), largest))
@@ -70,25 +76,31 @@ function roundOff({ x, y, width, height, radius }: RoundedBox, scale: number): O
 }
 
 interface CornerLine {
-  /** The first pixel that lies inside wholly. */
+  /** Number of pixels before the first one that lies completely inside. */
   inset: number
   edge: Omit<EdgePixel, 'y'>[]
 }
 
-/** Rather so many pixels to the side than one deeper inside. */
+/**
+ * Weight in the choice of the pixel from which an edge pixel gets its colour: one pixel deeper inside counts
+ * as much as this many pixels further away.
+ */
 const DEPTH_COST = 8
 
-/** Line by line from the top, and from the left. */
+/** Computes the pixels of a round top left corner, line by line from the top. */
 function roundCorner(radius: number): CornerLine[] {
   const pixels = Array.from({ length: radius }, (_, index) => index)
   const lines = pixels.map(line => pixels.map(column => shareInside(column, line, radius)))
   const insets = lines.map(shares => shares.filter(share => share < 1).length)
-  // A corner looks the same from both sides.
+  // The corner is symmetrical, so columns and lines can be swapped.
   const border = insets.flatMap((inset, line) => [
     { column: inset, line },
     { column: line, line: inset },
   ])
-  /** A thin border shows only where the outline touches a pixel: rather one of those than the very next. */
+  /**
+   * Offset from an edge pixel to the pixel from which it gets its colour. A thin border is only visible in
+   * pixels that touch the outline, so one of these is preferred to the nearest pixel inside.
+   */
   const wayToBorder = (x: number, y: number) => {
     const ways = border.map(({ column, line }) => ({
       x: column - x,
@@ -106,12 +118,15 @@ function roundCorner(radius: number): CornerLine[] {
   }))
 }
 
-/** How far the outline is from a pixel that lies inside. */
+/** Distance between the outline and a pixel that lies inside. */
 function depth(column: number, line: number, radius: number): number {
   return Math.max(0, radius - Math.sqrt((radius - column) ** 2 + (radius - line) ** 2))
 }
 
-/** Each pixel is looked at in so many places across and down. */
+/**
+ * Positions at which each pixel is sampled, across and down, to find out how much of it lies inside the
+ * outline.
+ */
 const LOOKS = [1, 3, 5, 7].map(eighths => eighths / 8)
 
 function shareInside(column: number, line: number, radius: number): number {

@@ -7,7 +7,10 @@ interface ResourceExtension {
   QueryClientIds(specs: { client: number; mask: number }[], reply: Reply<{ value: number[] }[]>): void
 }
 
-/** Gives the process behind any window, also behind one that is never shown; 0 when it runs elsewhere. */
+/**
+ * Resolves to the id of the process that has opened a window, even if the window is never shown; 0 when the
+ * process runs on another computer.
+ */
 export type FindProcess = (window: number) => Promise<number>
 
 export async function openProcessFinder(connection: X11Connection): Promise<FindProcess> {
@@ -21,12 +24,12 @@ export async function openProcessFinder(connection: X11Connection): Promise<Find
   }
 }
 
-/** Whether a process was started by another, directly or through others. */
+/** Whether `ancestor` has started the process, directly or through other processes. */
 export async function descendsFrom(pid: number, ancestor: number): Promise<boolean> {
   for (let current = pid; current > 1; ) {
     if (current === ancestor) return true
     const status = await readFile(`/proc/${current}/stat`, 'utf8').catch(() => '')
-    // The name in parentheses may hold anything; the state and the parent follow it.
+    // The process name in parentheses can contain any character. After it come the state and the parent's id.
     current = Number(status.slice(status.lastIndexOf(')') + 2).split(' ')[1])
   }
   return false

@@ -2,13 +2,13 @@ import x11, { type XEvent } from 'x11'
 import type { X11Connection } from './connection'
 import { HelperWindow } from './helper-window'
 
-/** Larger contents go out in pieces of this size. */
+/** Larger contents are sent in pieces of this size. */
 const PIECE = 128 * 1024
 
-/** A program that takes no further piece for so long won't come back for it. */
+/** If a program doesn't fetch the next piece within this time, the transfer is dropped. */
 const PATIENCE = 5000
 
-/** The clipboard manager may need a moment to take everything. */
+/** Time limit for the clipboard manager to fetch all contents. */
 const HAND_OVER = 2000
 
 const REMOVED = 1
@@ -20,24 +20,35 @@ interface Transfer {
   expiry: NodeJS.Timeout
 }
 
-/** Told when a program has fetched a format in full, or the list of them, "TARGETS"; `window` is where it wanted it. */
+/**
+ * Called when a program has fetched a format completely, or "TARGETS", the list of formats. `window` is the
+ * one that has requested it.
+ */
 export type TakenListener = (format: string, window: number) => void
 
 export interface OfferOptions {
   onTaken?: TakenListener
-  /** Asked when all that other programs have taken before is known. */
+  /**
+   * Asked right before the contents are offered: false cancels. By then it is known what other programs have
+   * copied before.
+   */
   isWanted?(): boolean
 }
 
-/** Holds the contents of a selection and gives them to every program that asks. */
+/**
+ * Owns an X11 selection, such as the clipboard, and sends its contents to every program that requests them.
+ */
 export class SelectionOwner {
   readonly #connection: X11Connection
   readonly #selection: string
   readonly #transfers = new Map<string, Transfer>()
   #window: HelperWindow | null = null
-  /** The next contents lie there: LibreOffice looks at the clipboard only when another window has it. */
+  /**
+   * The window that will offer the next contents: LibreOffice notices new contents only if they come from
+   * another window.
+   */
   #nextWindow: HelperWindow | null = null
-  /** What was offered last. */
+  /** The contents that were offered last. */
   #contents: ReadonlyMap<string, Uint8Array> = new Map()
   #onTaken: TakenListener | undefined
   #answers: Promise<unknown> = Promise.resolve()
@@ -51,34 +62,44 @@ export class SelectionOwner {
     return [this.#window, this.#nextWindow].some(own => own?.id === window)
   }
 
-  /** Settles when every program that has asked until now has its answer. */
+  /** Resolves when all requests that other programs have sent until now are answered. */
   async answered(): Promise<void> {
     await this.#answers
   }
 
-  /** Null while another program has the selection. The server is asked: its news of a loss may be outdated. */
+  /**
+   * The offered contents; `null` while another program owns the selection. This asks the X server for the
+   * owner, since its events about a loss may be outdated.
+   */
   async ownContents(): Promise<ReadonlyMap<string, Uint8Array> | null> {
     return this.#window && this.isOwn(await this.currentOwner()) ? this.#contents : null
   }
 
-  /** False when it isn't wanted any more, or when another program takes the selection at this very moment. */
+  /**
+   * Takes the selection and offers the contents. Resolves to false when `isWanted` returns false, or when
+   * another program takes the selection at the same moment.
+   */
   async offer(contents: Map<string, Uint8Array>, { onTaken, isWanted }: OfferOptions = {}): Promise<boolean> {
     const selection = await this.#connection.atom(this.#selection)
     this.#nextWindow ??= this.#open()
     const window = this.#nextWindow
     const now = await window.serverTime()
     if (isWanted?.() === false) return false
-    // Another call may have come first.
+    // A simultaneous call may already have swapped the windows.
     if (this.#window !== window) this.#nextWindow = this.#window
     this.#window = window
     this.#contents = new Map(contents)
     this.#onTaken = onTaken
-    // The server refuses a time before that of the last owner, who may have come in the same millisecond.
+    // The X server refuses a time before the last change of the owner. So with `now - 1`, a program that has
+    // copied something in the same millisecond stays the owner.
     this.#connection.client.SetSelectionOwner(window.id, selection, isWanted ? now - 1 : now)
     return this.isOwn(await this.currentOwner())
   }
 
-  /** Asks the desktop's clipboard manager to keep the contents; answers whether nothing can be lost. */
+  /**
+   * Asks the desktop's clipboard manager to keep the contents. Resolves to false when they would get lost
+   * with this process.
+   */
   async handOver(): Promise<boolean> {
     const window = this.#window
     if (!window || !(await this.ownContents())?.size) return true
@@ -94,7 +115,7 @@ export class SelectionOwner {
     return Boolean((await saved)?.property)
   }
 
-  /** The window that stands for the selection; 0 when nothing is selected. */
+  /** The window that owns the selection; 0 when there is none. */
   async currentOwner(): Promise<number> {
     const selection = await this.#connection.atom(this.#selection)
     return this.#connection.ask(reply => this.#connection.client.GetSelectionOwner(selection, reply))
@@ -113,7 +134,7 @@ export class SelectionOwner {
 
   async #answer(request: XEvent): Promise<void> {
     const { requestor, selection, target, time } = request as unknown as Record<string, number>
-    // Old programs leave the choice of the property to the owner.
+    // Old programs don't name a property for the answer. Then it has the same name as the format.
     const property = (request.property as number) || target!
     const isGiven = await this.#give(requestor!, target!, property).catch(() => false)
     if (!this.#connection.isOpen) return
@@ -127,7 +148,10 @@ export class SelectionOwner {
     })
   }
 
-  /** Lays the content down where the program wants it; false when there is none of this kind. */
+  /**
+   * Writes the content into the property that the program has named. Resolves to false when there is none in
+   * this format.
+   */
   async #give(requestor: number, target: number, property: number): Promise<boolean> {
     const { client } = this.#connection
     const contents = this.#contents
@@ -156,7 +180,10 @@ export class SelectionOwner {
     return true
   }
 
-  /** The property lists pairs of target and property; a pair that can't be served gets no property. */
+  /**
+   * Answers a request for several formats. Its property lists pairs of a format and a property for the
+   * answer. For a format that isn't available, the second one is set to 0.
+   */
   async #giveSeveral(requestor: number, property: number): Promise<boolean> {
     const { client } = this.#connection
     const { data, type } = await this.#connection.ask<{ data: Buffer; type: number }>(reply =>
@@ -180,7 +207,10 @@ export class SelectionOwner {
     this.#connection.client.ChangeWindowAttributes(requestor, { eventMask: x11.eventMask.PropertyChange! })
   }
 
-  /** The program has taken a piece, and so removed it: lay down the next, and an empty one at the end. */
+  /**
+   * Sends the next piece of a large content, and an empty one at the end. A program requests it by deleting
+   * the property with the previous piece.
+   */
   #sendPiece({ wid, atom }: XEvent): void {
     const key = `${wid} ${atom}`
     const transfer = this.#transfers.get(key)

@@ -5,10 +5,13 @@ import { HelperWindow } from './helper-window'
 const ANY_TYPE = 0
 const WHOLE = 0x1fffffff
 
-/** An owner that is silent for so long has hung: its content then counts as missing. */
+/** A program that doesn't answer within this time has hung. Its clipboard content then counts as missing. */
 const PATIENCE = 1000
 
-/** Asks the selection's owner for its content in one format; null when it has none. */
+/**
+ * Requests the content of a selection, such as the clipboard, in one format; `null` when its owner doesn't
+ * have it.
+ */
 export async function readSelection(
   connection: X11Connection,
   selection: string,
@@ -19,7 +22,7 @@ export async function readSelection(
   const property = await connection.atom(selection)
   const target = await connection.atom(format)
   const incremental = await connection.atom('INCR')
-  // A window for each reading keeps those apart that run at the same time.
+  // Each request has its own window, so that simultaneous requests don't get each other's answers.
   const window = new HelperWindow(connection)
   const take = () =>
     connection.ask<XProperty>(reply => client.GetProperty(1, window.id, property, ANY_TYPE, 0, WHOLE, reply))
@@ -28,7 +31,7 @@ export async function readSelection(
     client.ConvertSelection(window.id, property, target, property, 0)
     if (!(await answered)?.property) return null
 
-    // A large content comes in pieces: taking one, which removes it, asks for the next.
+    // Large contents come in pieces. Reading a piece deletes the property, which requests the next one.
     let next = window.next(isNewValue, patience)
     const first = await take()
     if (first.type !== incremental) return Uint8Array.from(first.data)

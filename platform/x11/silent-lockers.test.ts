@@ -5,7 +5,7 @@ import { X11Connection } from './connection'
 import { watchSilentLockers } from './silent-lockers'
 
 const SIZE = { width: 1280, height: 800 }
-/** In which a locker is known on any machine. */
+/** Within this time, a screen locker is recognised even on a slow machine. */
 const LONG_ENOUGH_MS = 500
 
 let desktop: VirtualDesktop
@@ -14,7 +14,7 @@ beforeAll(async () => {
 })
 afterAll(() => desktop.stop())
 
-/** Covers the screen and holds keyboard and mouse, as those do with which one marks a part of it for a picture. */
+/** Covers the screen and grabs keyboard and mouse, like a screenshot tool in which the user marks an area. */
 async function markPartOfScreen(): Promise<void> {
   const connection = await X11Connection.open(desktop.environment.DISPLAY)
   const { client, root } = connection
@@ -27,7 +27,7 @@ async function markPartOfScreen(): Promise<void> {
   connection.close()
 }
 
-test('a locker that tells nobody is known, and who marks a part of the screen is none', async () => {
+test('a screen locker that reports nothing is recognised, and a screenshot tool is not taken for one', async () => {
   const told: boolean[] = []
   const screens = () => [{ bounds: SIZE, scaleFactor: 1 }]
   const stop = await watchSilentLockers(desktop.environment.DISPLAY!, screens, (_, isLocked) => {

@@ -12,7 +12,7 @@ interface Size {
 
 interface Screen {
   bounds: Size
-  /** How many pixels of the display make one of the bounds. */
+  /** Number of display pixels per unit of `bounds`. */
   scaleFactor: number
 }
 
@@ -20,16 +20,22 @@ interface FixesExtension {
   GetCursorImage(reply: Reply<{ cursorImage: Buffer }>): void
 }
 
-/** Some leave a line open at each side, so that the compositor goes on drawing. */
+/**
+ * Pixels that a screen locker may leave uncovered. Some leave a line free at each side, so that the
+ * compositor continues to draw.
+ */
 const LEFT_OPEN = 2
 
-/** They take keyboard and mouse shortly before or after they cover the screen, as soon as nobody else holds them. */
+/**
+ * Pauses between the checks whether a window that covers the screen is a screen locker. Lockers grab keyboard
+ * and mouse shortly before or after they open the window, as soon as no other program has grabbed them.
+ */
 const LOOKS_AFTER_MS = [0, 50, 100, 200, 500, 1_000, 2_000]
 
 /**
- * Lockers such as i3lock tell nobody. But they cover the screen with a window that the window manager doesn't know, and hold
- * keyboard and mouse. So does a program in which one marks a part of the screen, or a large menu; but those show the pointer.
- * Gives the function that ends the watch.
+ * Recognises screen lockers that report nothing to the desktop, such as i3lock. They cover the screen with a
+ * window that the window manager doesn't manage, and grab keyboard and mouse. Screenshot tools and large
+ * menus do that, too, but they show the pointer. Resolves to a function that stops watching.
  */
 export async function watchSilentLockers(
   display: string,
@@ -43,7 +49,7 @@ export async function watchSilentLockers(
 
   async function isLocker(window: number): Promise<boolean> {
     if ((await windowBelowPointer(connection)) !== window || (await isPointerSeen())) return false
-    // Whoever holds them notices that they are asked for, so this comes last.
+    // A program that has grabbed keyboard or mouse notices this check, so it comes last.
     return (await isKeyboardHeld(connection)) && isPointerHeld(connection)
   }
 
@@ -70,7 +76,7 @@ export async function watchSilentLockers(
 
   client.ChangeWindowAttributes(root, { eventMask: x11.eventMask.SubstructureNotify! })
   connection.onEvent(({ name, wid }: XEvent) => {
-    // It may be gone before it is looked at.
+    // Errors are ignored: the window may close before it is examined.
     if (name === 'MapNotify') look(wid as number).catch(() => {})
     if (name === 'UnmapNotify' || name === 'DestroyNotify') forget(wid as number)
   })
@@ -80,7 +86,10 @@ export async function watchSilentLockers(
   return () => connection.close()
 }
 
-/** Each locker holds the keyboard. One that gives it up to ask for the password still covers the screen. */
+/**
+ * Whether the screen may be locked: the keyboard is grabbed, or a window covers the screen. Some lockers
+ * release the keyboard to ask for the password, but still cover the screen.
+ */
 export async function mayBeLocked(connection: X11Connection, screens: Screen[]): Promise<boolean> {
   if (await isKeyboardHeld(connection)) return true
   const window = await windowBelowPointer(connection)
@@ -99,7 +108,7 @@ async function isCover(connection: X11Connection, window: number, screens: Scree
   const { overrideRedirect } = await connection.ask<{ overrideRedirect: number }>(reply =>
     client.GetWindowAttributes(window, reply),
   )
-  // The frame of a film, for one, belongs to the window manager.
+  // The window manager's own windows don't count, such as the frame of a film in full screen.
   return overrideRedirect === 1 && !isOfSameProgram(connection, window, await windowManagerOf(connection))
 }
 

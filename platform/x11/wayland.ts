@@ -1,4 +1,7 @@
-/** The display then belongs to a Wayland desktop, which shows it only the keys that X11 applications get. */
+/**
+ * Whether the X display belongs to a Wayland desktop. Then it only reports keys that are pressed in X11
+ * applications.
+ */
 export function isInsideWayland({ WAYLAND_DISPLAY, XDG_SESSION_TYPE } = process.env): boolean {
   return Boolean(WAYLAND_DISPLAY) || XDG_SESSION_TYPE === 'wayland'
 }

@@ -3,7 +3,7 @@ import type { X11Connection } from './connection'
 
 const ANY_TYPE = 0
 
-/** A window of the program that manages all others; where there is none, the root. */
+/** A window of the window manager; the root window when there is no window manager. */
 export async function windowManagerOf(connection: X11Connection): Promise<number> {
   const { client, root } = connection
   const property = await connection.atom('_NET_SUPPORTING_WM_CHECK')

@@ -1,8 +1,8 @@
-// The package `x11` comes without types: these are the requests, replies and events that we use.
+// The package `x11` has no types of its own. These are the requests, replies and events that Nuvra uses.
 declare module 'x11' {
   import type { EventEmitter } from 'node:events'
 
-  /** Called with the reply, or with the error; true says that the error was taken care of. */
+  /** Called with the reply or the error. Returns true when it has handled the error. */
   export type Reply<T> = (error: Error | null | undefined, value: T) => boolean
 
   export interface XScreen {
@@ -15,7 +15,7 @@ declare module 'x11' {
   export interface XDisplay {
     client: XClient
     screen: XScreen[]
-    /** The bits of an id that one client counts; the others say whose it is. */
+    /** The bits of an id that each client numbers itself. The other bits identify the client. */
     resource_mask: number
   }
 
@@ -42,7 +42,7 @@ declare module 'x11' {
     terminate(): void
     require(extension: string, done: (error: Error | null, extension: unknown) => void): void
 
-    /** With these the extensions of the package send what is no request of the core protocol. */
+    /** Internals of the package, for sending requests that don't belong to the core protocol. */
     seq_num: number
     replies: Record<
       number,
@@ -71,7 +71,9 @@ declare module 'x11' {
       reply: Reply<{ mapState: number; visual: number; colormap: number; overrideRedirect: number }>,
     ): void
     DestroyWindow(window: number): void
-    /** Fills it with its background; a size of 0 reaches to the edge. */
+    /**
+     * Fills an area of the window with its background. A width or height of 0 extends the area to the edge.
+     */
     ClearArea(window: number, x: number, y: number, width: number, height: number, exposures: 0 | 1): void
     ReparentWindow(window: number, parent: number, x: number, y: number): void
     MapWindow(window: number): void
@@ -182,7 +184,7 @@ declare module 'x11' {
       keyboardMode: number,
       reply: Reply<void>,
     ): void
-    /** As a grabbed key does it while it is held. */
+    /** Also ends the grab of the whole keyboard that a grabbed key causes while it is held down. */
     UngrabKeyboard(time: number): void
     UngrabKey(window: number, key: number, modifiers: number): void
     GetImage(
@@ -200,7 +202,7 @@ declare module 'x11' {
       reply: Reply<{ child: number; rootX: number; rootY: number; keyMask: number }>,
     ): void
     GetInputFocus(reply: Reply<{ focus: number }>): void
-    /** Until it is undone, no other program's request is served. */
+    /** Blocks the requests of all other programs until `UngrabServer`. */
     GrabServer(): void
     UngrabServer(): void
     QueryKeymap(reply: Reply<Buffer>): void
