@@ -10,13 +10,16 @@ const PATIENCE_MS = 2000
 
 const run = promisify(execFile)
 
-/** What is copied on a Wayland desktop, by the program that its package `wl-clipboard` has for that; null without it. */
+/**
+ * Reads the clipboard of a Wayland desktop with the program `wl-paste`; `null` when its package
+ * `wl-clipboard` isn't installed.
+ */
 export async function readCopied(): Promise<ClipboardContents | null> {
   const read = (...options: string[]) =>
     run('wl-paste', options, { encoding: 'buffer', maxBuffer: LARGEST, timeout: PATIENCE_MS })
   const formats = await read('--list-types').then(
     ({ stdout }) => stdout.toString().split('\n').filter(Boolean),
-    // It fails in the same way when nothing is copied.
+    // `wl-paste` also fails when nothing is copied.
     (error): string[] | null => (error.code === 'ENOENT' ? null : []),
   )
   if (!formats) return null
@@ -28,7 +31,8 @@ export async function readCopied(): Promise<ClipboardContents | null> {
   })
   const contents: ClipboardContents = new Map((await Promise.all(reading)).flat())
   const text = contents.get(TEXT_FORMAT)
-  // X11 has more names for a text, and is asked by one of them when it comes back from there.
+  // X11 applications request text under other format names, too. They need these when the content is put back
+  // on the clipboard over X11.
   return text
     ? new Map([...toClipboardContents({ text: Buffer.from(text).toString() }), ...contents])
     : contents

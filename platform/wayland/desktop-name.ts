@@ -1,4 +1,4 @@
-/** A Wayland desktop says by its name which it is; those that come from GNOME have it among others. */
+/** Whether the desktop is GNOME or based on it: such desktops have GNOME among their names. */
 export function isGnome(): boolean {
   return /\bGNOME\b/.test(process.env.XDG_CURRENT_DESKTOP ?? '')
 }

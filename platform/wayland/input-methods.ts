@@ -24,8 +24,8 @@ const CONSUMED_HOTKEYS: Record<string, string[]> = {
 }
 
 /**
- * GNOME on Wayland hands each key to the input method before it looks for hotkeys. Calls `listener` with those that get lost
- * there, and again when the user adds or removes an input method.
+ * On Wayland, GNOME passes each key to the input method before it checks for hotkeys. Calls `listener` with
+ * the hotkeys that the user's input methods consume, and again when the user adds or removes an input method.
  */
 export async function followConsumedHotkeys(listener: (hotkeys: string[]) => void): Promise<void> {
   const bus = await openMessageBus('session')

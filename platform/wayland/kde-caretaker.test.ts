@@ -4,7 +4,7 @@ import { serveObject } from '../desktop/system/bus-service'
 import { VirtualDesktop } from '../virtual-desktop/virtual-desktop'
 import { KdeCaretaker } from './kde-caretaker'
 
-test('Plasma gets back every key that a process leaves', async () => {
+test('when a process ends, its shortcuts are unregistered in Plasma', async () => {
   const desktop = await VirtualDesktop.start()
   vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', desktop.environment.DBUS_SESSION_BUS_ADDRESS)
   const bus = sessionBus()

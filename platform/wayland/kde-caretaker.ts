@@ -1,6 +1,9 @@
 import { spawn } from 'node:child_process'
 
-/** It learns the shortcuts from its input, which ends when whoever started it is done or was killed. */
+/**
+ * Reads names of shortcuts until its input ends, which happens when the process that has started it exits or
+ * is killed. Then it unregisters them.
+ */
 const SCRIPT = `
 shortcuts=$(cat)
 for shortcut in $shortcuts; do
@@ -9,7 +12,10 @@ for shortcut in $shortcuts; do
 done
 `
 
-/** Frees the keys that Plasma holds for this process, however that ends: a user without arrow keys and Escape is lost. */
+/**
+ * Unregisters this process's hotkeys in Plasma when the process ends, even if it is killed. Otherwise keys
+ * such as Escape and the arrow keys would no longer work for the user.
+ */
 export class KdeCaretaker {
   readonly #known = new Set<string>()
   readonly #process
@@ -20,11 +26,11 @@ export class KdeCaretaker {
       stdio: ['pipe', 'ignore', 'ignore'],
     })
     this.#process.unref()
-    // Without it, the next start frees them.
+    // If the shell can't be started, the next start of Nuvra unregisters the hotkeys.
     for (const part of [this.#process, this.#process.stdin]) part.on('error', () => {})
   }
 
-  /** The name of a shortcut, without spaces. */
+  /** Adds the name of a shortcut to unregister at the end. It must not contain spaces. */
   lookAfter(shortcut: string): void {
     if (this.#known.has(shortcut)) return
     this.#known.add(shortcut)

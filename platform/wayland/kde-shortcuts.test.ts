@@ -9,6 +9,6 @@ test.each([
   ['Left', 0x0100_0012],
   ['F12', 0x0100_003b],
   ['RightShift', null],
-])('Plasma knows %s by its own number', (accelerator, key) => {
+])("the hotkey %s is converted to Plasma's number for it", (accelerator, key) => {
   expect(kdeKeyOf(parseHotkey(accelerator))).toBe(key)
 })

@@ -8,12 +8,18 @@ const SERVICE = {
   interface: 'org.kde.KGlobalAccel',
 }
 const COMPONENT = 'org.kde.kglobalaccel.Component'
-/** As the desktop's settings list them. */
+/** The application under which Plasma's settings list the shortcuts. */
 const APPLICATION = { id: 'org.nuvra.Nuvra', name: 'Nuvra' }
-/** What an earlier process has left may be freed while this one takes the same keys. */
+/**
+ * Ends the names of this process's shortcuts. So they differ from those of an earlier process, which may be
+ * unregistered while this one registers the same keys.
+ */
 const OURS = `@${process.pid}`
 
-/** In force at once, and with the key that is asked for, whatever was agreed earlier. */
+/**
+ * Flags for Plasma: the shortcut works immediately, and with the requested key even if Plasma has stored
+ * another one.
+ */
 const AS_ASKED = 2 | 4
 
 const NAMED_KEYS = 0x0100_0000
@@ -35,8 +41,9 @@ export interface ShortcutEvents {
 }
 
 /**
- * Keys that Plasma takes for one program from all others, without asking its user. It doesn't notice when that program dies:
- * a caretaker does, and what may be left all the same is let go at the start.
+ * Registers hotkeys with Plasma, which then reports them to no other program. It doesn't ask the user. Plasma
+ * keeps them when the process dies, so a `KdeCaretaker` unregisters them. Any that are left are unregistered
+ * at the next start.
  */
 export class KdeShortcuts {
   readonly #bus: MessageBus
@@ -62,13 +69,13 @@ export class KdeShortcuts {
     return shortcuts
   }
 
-  /** False when another program has the key. */
+  /** Registers a key. Resolves to false when another program has it. */
   async take(id: string, purpose: string, key: number): Promise<boolean> {
     const name = id + OURS
     this.#caretaker.lookAfter(name)
     const action = [APPLICATION.id, name, APPLICATION.name, purpose]
     const registered = this.#call('doRegister', 'as', action)
-    // Sent at once, so that a release that follows comes last.
+    // Sent without waiting for `registered`, so that a call of `release` right after this one comes last.
     const taken = this.#call('setShortcutKeys', 'asa(ai)u', action, [[[key, 0, 0, 0]]], AS_ASKED)
     await registered
     const [keys] = (await taken) as [[number[]][]]
@@ -79,7 +86,7 @@ export class KdeShortcuts {
     await this.#unregister(id + OURS)
   }
 
-  /** Whatever is still taken is free a moment later. */
+  /** Disconnects from Plasma. The caretaker unregisters the remaining hotkeys a moment later. */
   close(): void {
     this.#caretaker.finish()
     this.#bus.disconnect()
@@ -94,7 +101,10 @@ export class KdeShortcuts {
   }
 }
 
-/** As Plasma counts keys; null for a modifier alone, which it gives to nobody. */
+/**
+ * Converts a hotkey to Plasma's number for it; `null` for a modifier alone or with Fn, which Plasma can't
+ * register.
+ */
 export function kdeKeyOf(hotkey: ParsedHotkey): number | null {
   if (hotkey.kind === 'bare') return null
   const { key } = hotkey
