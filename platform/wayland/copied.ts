@@ -31,8 +31,8 @@ export async function readCopied(): Promise<ClipboardContents | null> {
   })
   const contents: ClipboardContents = new Map((await Promise.all(reading)).flat())
   const text = contents.get(TEXT_FORMAT)
-  // X11 applications request text under other format names, too. They need these when the content is put back
-  // on the clipboard over X11.
+  // X11 applications also request text under other format names. Add these for the case that the content is
+  // put back on the clipboard over X11.
   return text
     ? new Map([...toClipboardContents({ text: Buffer.from(text).toString() }), ...contents])
     : contents

@@ -25,7 +25,7 @@ export interface CopiedContent {
  */
 const CONTROL_CHARACTER = /(?![\t\r\n])\p{Cc}/gu
 /**
- * Characters that Latin-1 lacks, replaced by "?" in the format STRING. Cut to a byte, ě would become an
+ * Characters that Latin-1 lacks, replaced by "?" in the format STRING. Cut to one byte, ě would become an
  * escape character.
  */
 const BEYOND_LATIN_1 = /[^\0-\xff]/gu

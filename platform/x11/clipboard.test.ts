@@ -170,7 +170,7 @@ async function startClipboardManager(
       name: 'SelectionNotify',
     })
   })
-  // The X server handles connections one by one: the others find the manager only after this reply.
+  // The X server handles connections one by one: other programs find the manager only after this reply.
   await connection.ask<number>(reply => client.GetSelectionOwner(manager, reply))
 }
 

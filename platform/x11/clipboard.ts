@@ -27,8 +27,8 @@ const PICTURE = /^image\/(?!svg)|^application\/x-openoffice-(bitmap|emf|wmf|gdim
 const PATIENCE_FOR_ALL = 5000
 
 /**
- * Before a program is ended, the content that it has copied is taken over. If the program doesn't answer
- * within this time, it has hung, and its content is lost.
+ * Time limit for the first answer when copied content is taken over from a program that is about to exit. A
+ * program that takes longer has hung, and its content is lost.
  */
 const PATIENCE_AT_THE_END = 1500
 

@@ -33,7 +33,8 @@ export async function watchDismissal(
   display: string,
   { dismissed, reached }: Attention,
 ): Promise<() => void> {
-  // Each X11 connection has only one selection of mouse events, so this needs a connection of its own.
+  // A connection of its own: the X server keeps one selection of mouse events for each connection, so that
+  // other code would lose its events.
   const connection = await X11Connection.open(display)
   const { client, root } = connection
   const { FocusChange, EnterWindow, SubstructureNotify } = x11.eventMask

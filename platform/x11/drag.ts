@@ -194,7 +194,7 @@ export class Drag {
   #dropWindow(window: number): Promise<DropWindow | null> {
     let known = this.#dropWindows.get(window)
     if (!known) {
-      // Reading fails when the window closes meanwhile.
+      // Errors are ignored: the window may have closed meanwhile.
       known = readDropWindow(this.#connection, window).catch(() => null)
       this.#dropWindows.set(window, known)
     }

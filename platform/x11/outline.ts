@@ -22,7 +22,7 @@ export interface EdgePixel {
 
 /** The area that some boxes cover together, in pixels of the display. */
 export interface Outline {
-  /** Boxes of pixels that lie completely inside. */
+  /** The pixels that lie completely inside, combined into boxes. */
   solid: Box[]
   edge: EdgePixel[]
 }

@@ -29,8 +29,8 @@ export type TakenListener = (format: string, window: number) => void
 export interface OfferOptions {
   onTaken?: TakenListener
   /**
-   * Asked right before the contents are offered: false cancels. By then it is known what other programs have
-   * copied before.
+   * Asked right before the contents are offered; false cancels that. By then, everything that other programs
+   * have copied before is known.
    */
   isWanted?(): boolean
 }

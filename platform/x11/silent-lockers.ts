@@ -49,7 +49,7 @@ export async function watchSilentLockers(
 
   async function isLocker(window: number): Promise<boolean> {
     if ((await windowBelowPointer(connection)) !== window || (await isPointerSeen())) return false
-    // A program that has grabbed keyboard or mouse notices this check, so it comes last.
+    // This check tries to grab keyboard and mouse, which other programs can notice. So it comes last.
     return (await isKeyboardHeld(connection)) && isPointerHeld(connection)
   }
 
@@ -80,7 +80,7 @@ export async function watchSilentLockers(
     if (name === 'MapNotify') look(wid as number).catch(() => {})
     if (name === 'UnmapNotify' || name === 'DestroyNotify') forget(wid as number)
   })
-  // The screen may be locked already.
+  // The screen may already be locked, so examine the windows that are open now.
   const { children } = await connection.ask<{ children: number[] }>(reply => client.QueryTree(root, reply))
   for (const window of children) look(window).catch(() => {})
   return () => connection.close()
