@@ -9,7 +9,10 @@ export interface ServedMenu {
   changed(): void
 }
 
-/** Shows a menu without submenus in another program's window, as panels do with the menus of their icons. */
+/**
+ * Offers a menu without submenus over the message bus, so that another program can show it: the desktop's
+ * panel does so with the menu of a tray icon.
+ */
 export async function serveMenu(
   bus: MessageBus,
   path: string,
@@ -17,13 +20,13 @@ export async function serveMenu(
 ): Promise<ServedMenu> {
   const { Variant } = await import('@jellybrick/dbus-next')
   let revision = 1
-  // An item's number is its place in this list; 0 is the menu itself.
+  // The id of an item is its index in this list; 0 is the menu itself.
   let items: (MenuItem | null)[] = [null]
 
   function attributesOf({ type, label = '', enabled = true }: MenuItem): Attributes {
     if (type === 'separator') return { type: new Variant('s', 'separator') }
     return {
-      // An underscore would mark the letter that chooses the item.
+      // A single underscore would mark the letter that chooses the item.
       label: new Variant('s', label.replaceAll('_', '__')),
       enabled: new Variant('b', enabled),
     }

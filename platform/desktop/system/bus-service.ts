@@ -2,7 +2,7 @@ import type { Message, MessageBus } from '@jellybrick/dbus-next'
 
 const PROPERTIES = 'org.freedesktop.DBus.Properties'
 
-/** What others may ask of an object of ours on a message bus. Signatures are those of the bus. */
+/** An object of this process that other programs can use over a message bus. Types are D-Bus signatures. */
 export interface BusService {
   interface: string
   methods: Record<string, { returns?: string; call(...args: never[]): unknown[] }>

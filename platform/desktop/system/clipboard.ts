@@ -7,17 +7,17 @@ import {
 } from '../../x11/clipboard-formats'
 import type { Clipboard, ClipboardContents } from '../contract'
 
-/** What a clipboard must be able to do with bare formats. */
+/** A clipboard that reads and writes the bytes of each format as they are. */
 export interface ClipboardStore {
   formats(): Promise<string[]>
   read(format: string): Promise<Uint8Array | null>
   readAll(): Promise<ClipboardContents>
-  /** False when another program has copied something at the same moment. */
+  /** Resolves to false when another program has copied something at the same moment. */
   write(contents: ClipboardContents): Promise<boolean>
   takeOver(pid: number): Promise<void>
 }
 
-/** Texts and pictures on a clipboard that opens at its first use. */
+/** Reads and writes text, HTML and pictures. The clipboard is only opened when it is first used. */
 export class SystemClipboard implements Clipboard {
   readonly #open: () => Promise<ClipboardStore>
 
@@ -72,7 +72,7 @@ export class SystemClipboard implements Clipboard {
   }
 }
 
-/** Without a desktop the application still copies and pastes within itself. */
+/** The clipboard when there is no display: copying and pasting still works within the application. */
 export class PrivateClipboard implements ClipboardStore {
   #contents: ClipboardContents = new Map()
 

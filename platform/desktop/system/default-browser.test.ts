@@ -9,7 +9,7 @@ const folder = mkdtempSync(path.join(tmpdir(), 'default-browser-'))
 beforeAll(() => {
   mkdirSync(path.join(folder, 'applications'))
   const settings = path.join(folder, 'xdg-settings')
-  // As in KDE, when HTML files are opened in an editor.
+  // Like KDE when HTML files open in an editor: the "default browser" is then this editor.
   writeFileSync(settings, '#!/bin/sh\n[ "$3" = https ] && echo browser.desktop || echo editor.desktop\n')
   chmodSync(settings, 0o755)
   vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)
@@ -44,7 +44,7 @@ test.each([
     'flatpak run --file-forwarding org.chromium.Chromium @@u %U @@',
     ['flatpak', 'run', '--file-forwarding', 'org.chromium.Chromium', '@@u', A, B, '@@'],
   ],
-])('one start opens all addresses, each as a word of its own: %s', async (line, command) => {
+])('one command opens all addresses, each as an argument of its own: %s', async (line, command) => {
   install(line)
   expect(await browserCommands(ADDRESSES)).toEqual([command])
 })
@@ -61,7 +61,7 @@ test.each([
   ['a browser takes one at a time', 'qutebrowser --untrusted-args %u', ADDRESSES],
   ['each is to open in a private window', 'firefox --private-window %u', ADDRESSES],
   ['a running Chromium would drop the last of them', 'chromium --incognito %U', longAddresses()],
-])('the browser is started for each address when %s', async (_, line, addresses) => {
+])('the browser is started once for each address when %s', async (_, line, addresses) => {
   install(line)
   const [program, option] = line.split(' ')
   expect(await browserCommands(addresses)).toEqual(addresses.map(address => [program, option, address]))
@@ -78,7 +78,7 @@ test.each([
   ['browser'],
   ['browser %f'],
   ['lynx %u', 'Terminal=true'],
-])('a command that is not understood is left to the desktop: %s', async (line, more = '') => {
+])('there is no command for a browser whose desktop entry is not understood: %s', async (line, more = '') => {
   install(line, more)
   expect(await browserCommands(ADDRESSES)).toEqual([])
 })

@@ -5,21 +5,31 @@ import { promisify } from 'node:util'
 import { readEntryCommand } from './entry-command'
 import { baseFolder } from './folders'
 
-/** Firefox and its relatives open several addresses by one start, though their entries ask for one. */
+/**
+ * Firefox and browsers based on it open several addresses with one command, although their desktop entries
+ * ask for a single one.
+ */
 const IS_FIREFOX = /^Exec=.*(firefox|floorp|icecat|librewolf|waterfox|zen[-_]browser).* %u/im
-/** Such as `--private-window %u`: the addresses after the first one would open in an ordinary window. */
+/**
+ * Commands with an option for the address, such as `--private-window %u`. All addresses but the first would
+ * open in an ordinary window.
+ */
 const IS_FOR_OPTION = /^Exec=.* -\S+ %u/im
 const TAKES_SEVERAL = /^Exec=.* %U/m
-/** A running Chromium reads 32 KB of a further start's command, options and folder included, and drops the rest. */
+/**
+ * A running Chromium reads only 32 KB of the command of a further start, options and folder included, and
+ * drops the rest. So longer lists of addresses are opened one by one.
+ */
 const LONGEST_START = 24_000
 const SYSTEM_BROWSER = /^Exec=(sensible|x-www)-browser\b/m
 
 /**
- * The commands that open these addresses in the user's browser, in their order: a single one wherever the browser takes
- * several addresses. Empty when the browser's command isn't known.
+ * Returns the commands that open these addresses in the user's browser, in their order: a single command if
+ * the browser accepts several addresses. Empty when the browser's command isn't known.
  */
 export async function browserCommands(addresses: string[]): Promise<string[][]> {
-  // In KDE, the default browser can be the program for HTML files, such as an editor. Xfce knows only a default browser.
+  // Ask for the program that opens https addresses first: in KDE, the default browser can be the program for
+  // HTML files, such as an editor. Xfce only knows a default browser.
   const name = await readSetting('default-url-scheme-handler', 'https').catch(() => '')
   const entry = await readEntry(name || (await readSetting('default-web-browser')))
   const starts = startsFor(entry, addresses).map(words => readEntryCommand(entry, words))
@@ -35,25 +45,28 @@ function startsFor(entry: string, addresses: string[]): string[][] {
   if (!/^Exec=.* %u/im.test(entry) || /^Terminal=true/m.test(entry)) return []
   const oneByOne = addresses.map(address => [address])
   if (IS_FIREFOX.test(entry)) {
-    // Without the option, a running Firefox opens a window of its own for them.
+    // Without `--new-tab`, a running Firefox opens the addresses in a new window.
     return IS_FOR_OPTION.test(entry) ? oneByOne : [addresses.flatMap(address => ['--new-tab', address])]
   }
   return TAKES_SEVERAL.test(entry) && addresses.join('').length < LONGEST_START ? [addresses] : oneByOne
 }
 
 async function readEntry(name: string): Promise<string> {
-  // Behind its own group, an entry has commands for its menu.
+  // Only the first group of a desktop entry starts the program. The others are commands for its menu.
   const [entry = ''] = (await readShared('applications', name)).split(/^\[Desktop Action /m)
   return withSystemBrowser(entry || (await readXfceHelper(name)))
 }
 
-/** Xfce has files of its own for browsers. Each lists the names that the program has on different systems. */
+/** Finds a browser in Xfce's own files. They list the names that the program has on different systems. */
 async function readXfceHelper(name: string): Promise<string> {
   const [, program] = /^X-XFCE-Binaries=([^;\n]+)/m.exec(await readShared('xfce4/helpers', name)) ?? []
   return program ? `Exec=${program} %u` : ''
 }
 
-/** Debian has general names for the browser that its administrator has chosen. `BROWSER` can overrule that choice. */
+/**
+ * Replaces Debian's general names for a browser by the one that the computer's administrator has chosen. The
+ * environment variable `BROWSER` can overrule that choice: then the general name stays.
+ */
 async function withSystemBrowser(entry: string): Promise<string> {
   if (process.env.BROWSER || !SYSTEM_BROWSER.test(entry)) return entry
   return entry.replace(SYSTEM_BROWSER, `Exec=${await realpath('/etc/alternatives/x-www-browser')}`)

@@ -13,7 +13,7 @@ const SIZE = 100
 const ORIGIN = { x: 0, y: 0 }
 const SITE = { x: 300, y: 300 }
 const NOTHING = { x: 600, y: 600 }
-/** Hangs at the pointer, and reaches beyond the window that lies below it. */
+/** The part of the window that follows the pointer as a picture. It reaches beyond the window below it. */
 const PICTURE = [{ x: 0, y: 0, width: 60, height: 60 }]
 
 const TEXT: DraggedContent = {
@@ -59,7 +59,10 @@ function openWindow({ client, root }: X11Connection, { x, y }: { x: number; y: n
 
 type Answer = (message: 'Status' | 'Finished', flags: number) => Promise<void>
 
-/** An application on which things can be dropped. `hear` gets each message, and how to answer it. */
+/**
+ * Opens the window of an application that supports drops. `hear` gets each drag-and-drop message and a
+ * function to answer it.
+ */
 async function openSite(
   hear: (message: string, answer: Answer, window: number) => unknown,
 ): Promise<string[]> {
@@ -112,7 +115,7 @@ async function drop(text: string, place = SITE) {
   return (await dragging)?.reception
 }
 
-test('an application may take its time and fetch twice; what is dragged next waits for it', async () => {
+test('an application can fetch dropped text slowly and twice, and the next drop waits for it', async () => {
   const texts: string[] = []
   await openSite(async (message, answer) => {
     if (message === 'Position') await answer('Status', 1)
@@ -129,7 +132,7 @@ test('an application may take its time and fetch twice; what is dragged next wai
   expect(texts).toEqual(['first', 'first', 'second', 'second'])
 })
 
-test('formatted text is dropped in the one encoding that every browser reads', async () => {
+test('formatted text is dropped as UTF-16, which every browser can read', async () => {
   let bytes: Uint8Array | null = null
   await openSite(async (message, answer) => {
     if (message === 'Position') await answer('Status', 1)
@@ -153,16 +156,16 @@ test.each([
       if (message === 'Drop') theirs.client.DestroyWindow(id)
     },
   ],
-])('an application that %s has nothing', async (_, hear) => {
+])('a drop counts as refused if the application %s', async (_, hear) => {
   await openSite(hear)
   expect(await drop('text')).toBe('refused')
 })
 
-test('where nothing knows of drops, the text is left to be pasted', async () => {
+test('where no window supports drops, the text is left to be pasted', async () => {
   expect(await drop('text', NOTHING)).toBe('to-be-pasted')
 })
 
-test('above the window from which it came, by Escape, or with the button up already a drag ends with nothing', async () => {
+test('a drag ends without a drop above its own window, after Escape, or if the button is already up', async () => {
   const heard = await openSite((message, answer) => message === 'Position' && answer('Status', 1))
   expect(await drop('text', ORIGIN)).toBeUndefined()
 
@@ -176,7 +179,7 @@ test('above the window from which it came, by Escape, or with the button up alre
   expect(await drags.startDrag(window, TEXT)).toBeNull()
 })
 
-test('a picture of what is dragged follows the pointer, and goes with the drag', async () => {
+test('a picture of the dragged content follows the pointer and disappears after the drag', async () => {
   const { dragging, letGo } = await pull('text', NOTHING)
   await letGo()
   await dragging

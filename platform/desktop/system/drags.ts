@@ -7,7 +7,10 @@ import type { AppWindow, DraggedContent, Drags, Drop, DropPoint, DropReception, 
 export class SystemDrags implements Drags {
   readonly #display: string
   readonly #screen: Pick<Screen, 'displays'>
-  /** An application that still fetches one thing would get the next one in its place. */
+  /**
+   * Resolves when the last drop is finished. The next drag waits for it: otherwise an application that is
+   * still fetching the old content would get the new one.
+   */
   #lastReception: Promise<unknown> = Promise.resolve()
 
   constructor(display: string, screen: Pick<Screen, 'displays'>) {
@@ -38,7 +41,10 @@ export class SystemDrags implements Drags {
   }
 }
 
-/** Unlike what is pasted, some browsers read what is dropped as UTF-16 only; the others need the mark to know. */
+/**
+ * Encodes HTML for a drop. Some browsers read dropped HTML only as UTF-16, unlike pasted HTML. Others
+ * recognise UTF-16 by the mark at the beginning.
+ */
 function toDraggedHtml(html: string): Uint8Array {
   return Buffer.from(`\ufeff${html}`, 'utf16le')
 }

@@ -1,4 +1,4 @@
-// The command in a desktop entry: its line `Exec`.
+// Writes and reads the command in a desktop entry: its line `Exec`.
 
 const quote = (word: string) => `"${word.replace(/["`$\\]/g, '\\$&').replaceAll('%', '%%')}"`
 const unquote = (word: string) =>
@@ -9,13 +9,19 @@ const unquote = (word: string) =>
 
 const QUOTED_OR_BARE = /"(?:\\.|[^"\\])*"(?!\S)|\S+/g
 const PLACE_OF_ADDRESSES = /^%[uU]$/
-/** Neither other placeholders, such as `%k`, nor quotes in the middle of a word. */
+/** A word without quotes in the middle and without placeholders, such as `%k`. */
 const PLAIN_WORD = /^(?:"(?:\\.|%%|[^"\\%])*"|(?:%%|[^"'`\\%])+)$/
 
-/** The value of the line. Each value in an entry escapes its backslashes, also those of the quotes. */
+/**
+ * Returns a command as the value of the line `Exec`. Desktop entries escape each backslash, also those that
+ * `quote` has added.
+ */
 export const entryCommand = (command: string[]) => command.map(quote).join(' ').replaceAll('\\', '\\\\')
 
-/** The words of the command, with the addresses in place of `%u` or `%U`. Empty when one of the words isn't understood. */
+/**
+ * Returns the words of the command, with the addresses in place of `%u` or `%U`. Empty when a word isn't
+ * understood.
+ */
 export function readEntryCommand(entry: string, addresses: string[] = []): string[] {
   const line = /^Exec=(.*)/m.exec(entry)?.[1] ?? ''
   const words = line.replaceAll('\\\\', '\\').match(QUOTED_OR_BARE) ?? []

@@ -3,7 +3,7 @@ import { homedir, tmpdir } from 'node:os'
 import path from 'node:path'
 import type { FolderName } from '../contract'
 
-/** Where the application keeps its things. Only names them: whoever writes makes the folder. */
+/** The paths of the application's folders. Code that writes to a folder has to create it. */
 export class Folders {
   readonly #resources: string
   #userData: string
@@ -35,7 +35,7 @@ export class Folders {
   }
 }
 
-/** Whose desktop shows no files looks for them at home. */
+/** The folder whose files the desktop shows; the user's home if there is none. */
 function desktopFolder(): string {
   const names = path.join(baseFolder('XDG_CONFIG_HOME', '.config'), 'user-dirs.dirs')
   const named = existsSync(names) && /^XDG_DESKTOP_DIR="(.+)"$/m.exec(readFileSync(names, 'utf8'))?.[1]
@@ -43,7 +43,10 @@ function desktopFolder(): string {
   return existsSync(folder) ? folder : homedir()
 }
 
-/** The folder that the desktop names for a purpose; a relative one counts as none. */
+/**
+ * Returns the folder that an environment variable of the desktop names, such as `XDG_CONFIG_HOME`. If the
+ * variable is missing or has a relative path, a default folder in the user's home is used.
+ */
 export function baseFolder(variable: string, inHome: string): string {
   const named = process.env[variable]
   return named && path.isAbsolute(named) ? named : path.join(homedir(), inHome)

@@ -2,7 +2,7 @@ import { PNG } from 'pngjs'
 import { expect, test } from 'vitest'
 import { images } from './images'
 
-test('only a whole PNG is a picture', () => {
+test('only a complete PNG counts as a picture', () => {
   const png = PNG.sync.write(new PNG({ width: 3, height: 2 }))
   const address = `data:image/png;base64,${png.toString('base64')}`
   const image = images.fromDataUrl(address)

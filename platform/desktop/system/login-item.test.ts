@@ -11,7 +11,7 @@ afterAll(() => {
   rmSync(folder, { recursive: true })
 })
 
-test('a program that has moved away is missed, whatever its folder was called', () => {
+test('a login item whose program was moved is recognised, whatever characters the path contains', () => {
   const program = path.join(folder, '100% my $apps "a\\b"')
   writeFileSync(program, '')
   setLoginItem('Nuvra', [process.execPath, program], true)
@@ -21,7 +21,7 @@ test('a program that has moved away is missed, whatever its folder was called', 
   setLoginItem('Nuvra', [], false)
 })
 
-test('the desktop finds the whole command, whatever its folder is called', () => {
+test('a login item has the whole command, whatever characters the path contains', () => {
   setLoginItem('Nuvra', ['/opt/100% my $apps/node', 'a"b\\c'], true)
   const entry = readFileSync(path.join(folder, 'autostart/nuvra.desktop'), 'utf8')
   expect(entry).toContain(String.raw`Exec="/opt/100%% my \\$apps/node" "a\\"b\\\\c"`)

@@ -12,19 +12,19 @@ import path from 'node:path'
 import { entryCommand, readEntryCommand } from './entry-command'
 import { baseFolder } from './folders'
 
-/** Desktops start what lies in this folder when the user logs in. */
+/** The file that starts the application at login: desktops run all entries in the folder `autostart`. */
 const loginItemFile = (name: string) =>
   path.join(baseFolder('XDG_CONFIG_HOME', '.config'), 'autostart', `${name.toLowerCase()}.desktop`)
 
 export function hasLoginItem(name: string): boolean {
   const file = loginItemFile(name)
-  // Some desktops keep the file of a program that their user has switched off.
+  // When the user switches a login item off, some desktops only mark its file.
   return (
     existsSync(file) && !/^(Hidden=true|X-GNOME-Autostart-enabled=false)/m.test(readFileSync(file, 'utf8'))
   )
 }
 
-/** Whether what it starts is still where it was. */
+/** Whether the program that the login item starts still exists. */
 export function leadsToProgram(name: string): boolean {
   const command = readEntryCommand(readFileSync(loginItemFile(name), 'utf8'))
   return command.filter(word => path.isAbsolute(word)).every(word => existsSync(word))
@@ -39,6 +39,6 @@ export function setLoginItem(name: string, command: string[], openAtLogin: boole
   mkdirSync(path.dirname(file), { recursive: true })
   const handle = openSync(file, 'w')
   writeFileSync(handle, `[Desktop Entry]\nType=Application\nName=${name}\nExec=${entryCommand(command)}\n`)
-  // A power failure would leave it empty. The disk may take its time.
+  // Without a flush, a power failure could leave the file empty. A slow disk isn't waited for.
   fsync(handle, () => closeSync(handle))
 }

@@ -8,9 +8,9 @@ const PROPERTIES = 'org.freedesktop.DBus.Properties'
 type SessionProperties = Record<string, { value: unknown } | undefined>
 
 interface LoginListener {
-  /** When the machine sleeps and wakes. */
+  /** Called when the computer goes to sleep, and when it wakes up. */
   tell(event: PowerEvent): void
-  /** Whether the user's session is locked, and whether another one has the screen. */
+  /** Called with whether the user's session is locked, and whether the screen shows another session. */
   follow(state: { isLocked?: boolean; isAway?: boolean }): void
 }
 
@@ -34,7 +34,8 @@ export async function watchLogin({ tell, follow }: LoginListener): Promise<Unsub
 
   let wasActive = false
   const read = ({ LockedHint, Active }: SessionProperties) => {
-    // Who starts a display of their own from a text console has a session that stays there.
+    // A display that was started from a text console has a session that is never active. So only a session
+    // that has been active before counts as left.
     wasActive ||= Active?.value === true
     follow({
       ...(LockedHint && { isLocked: LockedHint.value === true }),
@@ -52,7 +53,8 @@ export async function watchLogin({ tell, follow }: LoginListener): Promise<Unsub
     signature: 's',
     body: [`${SERVICE}.Session`],
   }).catch(() => [])) as SessionProperties[]
-  // Of somebody who also works from afar it may name the session at the machine itself.
+  // For a remote login, the login manager may name the user's session at the computer itself. That session
+  // has another display.
   isOurs = !now.Display?.value || now.Display.value === process.env.DISPLAY?.replace(/\.\d+$/, '')
   if (isOurs) read(now)
   return stop

@@ -1,10 +1,13 @@
 import type { AppWindow, MenuItem, Menus, Tray } from '../contract'
 import { SystemTray } from './tray'
 
-/** Menus that open at a point. */
+/** Context menus, which open at a point. */
 export type PopUps = Pick<Menus, 'popUp' | 'preparePopUp'>
 
-/** The application menu belongs to macOS; here its items are only kept. */
+/**
+ * Creates tray icons and shows context menus. Only macOS has an application menu: here its items are only
+ * stored.
+ */
 export class SystemMenus implements Menus {
   readonly popUp: Menus['popUp']
   readonly preparePopUp: Menus['preparePopUp']

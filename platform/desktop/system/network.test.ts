@@ -18,6 +18,6 @@ test.each([
   ['a modem', [byModem], [], ['ppp0']],
   ['a VPN that took the place of the router', [toServerOfVpn, toContainers], [], ['wlan0']],
   ['the newer protocol alone', [], [byRouter6, refused6], ['eth0']],
-])('with %s the ways out are as expected', (_, ipv4, ipv6, interfaces) =>
+])('with %s, only the interfaces that lead to the internet are found', (_, ipv4, ipv6, interfaces) =>
   expect(waysOut(ipv4, ipv6)).toEqual(interfaces),
 )

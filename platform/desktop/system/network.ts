@@ -4,8 +4,8 @@ import type { Network } from '../contract'
 
 export const network: Network = {
   /**
-   * Online is who has a way out over something that is connected. Addresses alone say little: those of containers
-   * and VPNs stay when the network goes.
+   * The computer counts as online when a route leads out of its own networks over a connected interface.
+   * Addresses alone don't tell: those of containers and VPNs stay when the network is gone.
    */
   isOnline() {
     const connected = networkInterfaces()
@@ -18,7 +18,10 @@ export const network: Network = {
 const GATEWAY_FLAG = 0x2
 const REJECT_FLAG = 0x200
 
-/** The interfaces that lead beyond the networks this machine is part of, from the two route tables of the system. */
+/**
+ * Returns the interfaces with a route out of the computer's own networks, from the system's routing tables
+ * for IPv4 and IPv6.
+ */
 export function waysOut(ipv4: string[][], ipv6: string[][]): string[] {
   const routes = [
     ...ipv4.map(([name, target, , flags, , , , mask]) => ({ name, flags, reach: `${target}${mask}` })),
@@ -36,14 +39,20 @@ function readTable(name: string): string[][] {
   return lines.map(line => line.trim().split(/\s+/))
 }
 
-/** A tunnel stands as long as its program wants it to, whatever has carried it. */
+/**
+ * Whether an interface is a tunnel, as of a VPN. A tunnel exists as long as its program wants, even if the
+ * network below it is gone.
+ */
 function isTunnel(name: string): boolean {
   const hasNoLinkLayer = readSystemFile(`/sys/class/net/${name}/type`).trim() === '65534'
-  // Mobile modems have none either, but they are devices.
+  // Mobile modems have no link layer either, but they belong to a device.
   return hasNoLinkLayer && !existsSync(`/sys/class/net/${name}/device`)
 }
 
-/** Empty when there is none: protocols can be switched off, and interfaces go at any moment. */
+/**
+ * Reads a file of the system. Empty when it doesn't exist: protocols can be switched off, and interfaces can
+ * disappear at any time.
+ */
 function readSystemFile(file: string): string {
   try {
     return readFileSync(file, 'utf8')

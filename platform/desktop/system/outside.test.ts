@@ -8,7 +8,7 @@ const folder = mkdtempSync(path.join(tmpdir(), 'outside-'))
 const note = path.join(folder, 'a note.md')
 
 beforeAll(() => {
-  // Stands for the desktop's own opener, which would start a browser.
+  // Replaces the desktop's opener, which would start a browser.
   const opener = `#!/bin/sh\nprintf '%s\\n' "$#" "$1" > "${folder}/opened"\ncase "$1" in *unknown*) exit 3;; esac\n`
   writeFileSync(path.join(folder, 'xdg-open'), opener)
   writeFileSync(path.join(folder, 'xdg-settings'), '#!/bin/sh\necho browser.desktop\n')
@@ -25,7 +25,7 @@ afterAll(() => {
 
 const opened = () => readFileSync(path.join(folder, 'opened'), 'utf8')
 
-test('addresses and files go to their programs, each as one word', async () => {
+test('the desktop opens addresses and files, each passed as a single argument', async () => {
   const outside = new SystemOutside(':0')
   await outside.openUrl('https://example.org/?q=a b;c')
   expect(opened()).toBe('1\nhttps://example.org/?q=a%20b;c\n')
@@ -33,7 +33,7 @@ test('addresses and files go to their programs, each as one word', async () => {
   expect(opened()).toBe(`1\n${note}\n`)
 })
 
-test('a browser gets all addresses by one start, and the desktop opens them when it crashes', async () => {
+test('a browser gets all addresses with one command, and the desktop opens them if the browser crashes', async () => {
   const outside = new SystemOutside(':0')
   const addresses = ['https://a.example/', 'unknown:thing', 'https://b.example/']
   const outcomes = async () => (await outside.openUrls(addresses)).map(({ status }) => status)
@@ -46,7 +46,7 @@ test('a browser gets all addresses by one start, and the desktop opens them when
   expect(opened()).toBe('1\nhttps://b.example/\n')
 })
 
-test('what nothing can open is told', async () => {
+test('opening fails for an unknown kind of address, for a missing file and without a display', async () => {
   const outside = new SystemOutside(':0')
   await expect(outside.openUrl('unknown:thing')).rejects.toThrow('there is no program for it')
   await expect(outside.openUrl('--help')).rejects.toThrow()

@@ -5,21 +5,26 @@ import { setTimeout as delay } from 'node:timers/promises'
 import type { Outside } from '../contract'
 import { browserCommands } from './default-browser'
 
-/** Some openers stay until the program they started ends: after this time the start counts as done. */
+/**
+ * Some openers run until the program that they have started exits. After this time, the start counts as
+ * successful.
+ */
 const PATIENCE_MS = 3000
-/** A browser that can't start ends within this time. */
+/** A browser that can't start exits within this time. */
 const BROWSER_PATIENCE_MS = 1000
-/** Addresses that are opened one by one overtake each other when they follow within less. */
+/**
+ * Pause between addresses that are opened one by one. With a shorter pause, they can open in the wrong order.
+ */
 const HEAD_START_MS = 500
 
-/** What the desktop's opener means by its exit code. */
+/** The reasons why the desktop's opener, `xdg-open`, fails, by its exit code. */
 const REASONS: Record<number, string> = {
   2: 'it does not exist',
   3: 'there is no program for it',
   4: 'its program could not be started',
 }
 
-/** Hands addresses and files to the programs that the user has for them. */
+/** Opens addresses and files in the programs that the user has chosen for them. */
 export class SystemOutside implements Outside {
   readonly #display: string | null
 
@@ -28,7 +33,7 @@ export class SystemOutside implements Outside {
   }
 
   async openUrl(url: string): Promise<void> {
-    // Parsed, it begins with its scheme and can't be taken for an option.
+    // After parsing, the address begins with its scheme, so the opener can't take it for an option.
     await this.#open(new URL(url).href)
   }
 
@@ -61,7 +66,10 @@ export class SystemOutside implements Outside {
     }
   }
 
-  /** Rejects when the program can't be started, or ends with an error within this time. */
+  /**
+   * Starts a program. Rejects when it can't be started, or exits with an error within `patience`
+   * milliseconds.
+   */
   async #start([program, ...words]: string[], patience: number): Promise<void> {
     const started = spawn(program!, words, { detached: true, stdio: 'ignore', env: this.#environment() })
     started.unref()
@@ -93,7 +101,7 @@ async function oneByOne<Item>(
   for (const item of items) {
     if (openings.length) await delay(HEAD_START_MS)
     const opening = open(item)
-    // One that fails before the last has begun would count as an error that nothing handles.
+    // Without a handler, an error that comes before the last address is opened would count as unhandled.
     opening.catch(() => {})
     openings.push(opening)
   }

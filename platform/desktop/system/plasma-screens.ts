@@ -20,7 +20,10 @@ const PANELS = {
 }
 const WINDOWS = { destination: 'org.kde.KWin', path: '/KWin', interface: 'org.kde.KWin' }
 
-/** What Plasma on Wayland doesn't tell X11 programs by the display: where its panels are, and which screen is in use. */
+/**
+ * Finds out where Plasma's panels are and which screen is active. On Wayland, Plasma doesn't report this to
+ * X11 programs over the display.
+ */
 export class PlasmaScreens {
   readonly #connection: X11Connection
   readonly #bus: MessageBus
@@ -31,18 +34,21 @@ export class PlasmaScreens {
     this.#bus = bus
   }
 
-  /** Null on every other desktop. */
+  /** Resolves to `null` on all desktops except Plasma on Wayland. */
   static async open(connection: X11Connection): Promise<PlasmaScreens | null> {
     const bus = isInsideWayland() && isKde() ? await openMessageBus('session') : null
     return bus && new PlasmaScreens(connection, bus)
   }
 
-  /** The one that the user worked on at the last look, by its position among those; -1 if unknown. */
+  /** Index of the screen on which the user was working at the last call of `look`; -1 if unknown. */
   get activeScreen(): number {
     return this.#activeScreen
   }
 
-  /** What the panels leave of each screen, in pixels of a page; nothing for one while there are no panels. */
+  /**
+   * Resolves to the area of each screen that the panels leave free, in page pixels; `undefined` for a screen
+   * while Plasma has no panels yet.
+   */
   async look(screens: Place[]): Promise<(Rectangle | undefined)[]> {
     const names = await this.#namesOfScreens()
     const nameOf = ({ x, y }: Place) => names.find(({ place }) => place.x === x && place.y === y)?.name
@@ -63,7 +69,7 @@ export class PlasmaScreens {
   }
 
   async #ask(method: Parameters<typeof callMethod>[1]): Promise<unknown> {
-    // After a login the panels may come later than we do.
+    // After a login, Plasma's panels may start later than Nuvra.
     const [answer] = await callMethod(this.#bus, method).catch(() => [])
     return answer
   }

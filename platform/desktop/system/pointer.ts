@@ -10,12 +10,13 @@ interface InputExtension {
   XISelectEvents(window: number, selection: { deviceId: number; mask: string[] }): void
 }
 
-/** How old the known place may be while the pointer moves. */
+/** Milliseconds between two readings of the pointer's position while it moves. */
 const PAUSE = 100
 
 /**
- * Answers where the pointer is without asking the server first. While it rests nothing happens; while it moves
- * it is looked up ten times a second, however often the mouse reports.
+ * Resolves to a function that returns the position of the pointer immediately, without asking the X server.
+ * While the pointer moves, its position is read ten times a second, however often the mouse reports. While it
+ * rests, nothing happens.
  */
 export async function followPointer(connection: X11Connection): Promise<() => Point> {
   const { client, root } = connection
@@ -33,7 +34,7 @@ export async function followPointer(connection: X11Connection): Promise<() => Po
   }
 
   async function update(): Promise<void> {
-    // The connection may end at any moment; then the last place stays.
+    // If the connection is closed meanwhile, the last position stays.
     place = await look().catch(() => place)
   }
 
@@ -45,7 +46,7 @@ export async function followPointer(connection: X11Connection): Promise<() => Po
     setTimeout(() => {
       if (!connection.isOpen) return
       isPaused = false
-      // Listening comes first, so that a move after the look is told.
+      // Listen before reading the position, so that a later movement is reported.
       listen(['RawMotion'])
       void update()
     }, PAUSE).unref()

@@ -19,8 +19,8 @@ afterAll(async () => {
   await desktop.stop()
 })
 
-test('sleep and lock are told by whoever knows of them', async () => {
-  // Says what the real ones say, on the bus of the virtual desktop.
+test('sleep and screen locks are reported by the login manager and by screen savers', async () => {
+  // Simulates the login manager and a screen saver on the bus of the virtual desktop.
   const bus = sessionBus({ busAddress: desktop.environment.DBUS_SESSION_BUS_ADDRESS })
   const sessionPath = '/org/freedesktop/login1/session/_37'
   const manager = await serveObject(bus, '/org/freedesktop/login1', {
@@ -60,7 +60,7 @@ test('sleep and lock are told by whoever knows of them', async () => {
   manager.signal('PrepareForSleep', 'b', true)
   manager.signal('PrepareForSleep', 'b', false)
   await expect.poll(told).toEqual(['suspend', 'resume'])
-  // This display has never been that of the session.
+  // The session has never been active, so this doesn't count as leaving it.
   change('Active', false)
   change('LockedHint', false)
   expect(power.isScreenLocked(), 'as long as one of them says so').toBe(true)
@@ -78,7 +78,7 @@ test('sleep and lock are told by whoever knows of them', async () => {
   bus.disconnect()
 })
 
-test('a lock ends when the user can work, though nobody tells', async () => {
+test('a screen lock ends when the user can work again, even if no program reports its end', async () => {
   let mayBeLocked = true
   const power = new SystemPower('Nuvra', {
     async watch(follow) {
@@ -111,7 +111,7 @@ test.each([
     },
     told: ['Nuvra', 'Dictation'],
   },
-])('$held is held up with a reason, until that is gone', async ({ name, hold, told }) => {
+])('$held is blocked, with a reason, until the block is released', async ({ name, hold, told }) => {
   const bus = sessionBus()
   const held: unknown[][] = []
   let holder = ''
@@ -137,7 +137,7 @@ test.each([
   bus.disconnect()
 })
 
-test('without a login manager events can be raised, and a blocker is kept until it is stopped', () => {
+test('without a login manager, events can still be raised, and blockers started and stopped', () => {
   vi.stubEnv('DBUS_SYSTEM_BUS_ADDRESS', 'unix:path=/nowhere')
   const power = new SystemPower('Nuvra')
   let resumes = 0

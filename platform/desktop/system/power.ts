@@ -13,11 +13,14 @@ interface Blocker {
   letScreenGo: Unsubscribe
 }
 
-/** What the display knows of locks. */
+/** What the X display shows of screen locks. */
 export interface DisplayLocks {
-  /** Tells of lockers that tell neither the login manager nor the session, and gives the function that ends the watch. */
+  /**
+   * Reports screen lockers that tell neither the login manager nor the session bus. Resolves to a function
+   * that stops watching.
+   */
   watch(follow: (locker: string, isLocked: boolean) => void): Promise<Unsubscribe>
-  /** False when the user can surely work. */
+  /** Resolves to false only when the user can certainly work. */
   mayBeLocked(): Promise<boolean>
 }
 
@@ -25,13 +28,15 @@ const UNKNOWN: DisplayLocks = { watch: async () => () => {}, mayBeLocked: async 
 
 const LOOK_AGAIN_MS = 5_000
 
-/** What happens to the machine and its session, as the system and whoever locks the screen tell it. */
+/** Reports when the computer sleeps and when its screen is locked, and prevents both during a dictation. */
 export class SystemPower implements Power {
   readonly #listeners = new Map<PowerEvent, Listeners>()
   readonly #blockers = new Map<number, Blocker>()
   readonly #name: string
   readonly #display: DisplayLocks
-  /** Several may tell of the same lock, and of its end one after the other. */
+  /**
+   * The sources that report a screen lock. Several may report the same lock, and its end one after the other.
+   */
   readonly #locks = new Set<string>()
   #watches: Promise<Unsubscribe>[] | null = null
   #lastBlocker = 0
@@ -52,20 +57,21 @@ export class SystemPower implements Power {
     return this.#locks.size > 0
   }
 
-  /** Tells the listeners; also for tests, on machines without a login manager. */
+  /** Calls the listeners of an event. Tests use this, too, since some machines have no login manager. */
   raise(event: PowerEvent): void {
     this.#listeners.get(event)?.emit()
   }
 
   startBlocker(): number {
     this.#lastBlocker += 1
-    // The block lasts as long as the program that it is for; "cat" ends with its input, and so with us.
+    // `systemd-inhibit` blocks sleep as long as the program runs that it has started. `cat` exits when its
+    // input ends, and so at the latest with this process.
     const blocker = spawn(
       'systemd-inhibit',
       ['--what=idle:sleep', `--who=${this.#name}`, `--why=${REASON}`, '--mode=block', 'cat'],
       { stdio: ['pipe', 'ignore', 'ignore'] },
     )
-    // Where nobody manages the machine's sleep there is nothing to hold back.
+    // Errors are ignored: a system without `systemd-inhibit` has no managed sleep to block.
     blocker.on('error', () => {})
     blocker.stdin.on('error', () => {})
     blocker.unref()
@@ -91,7 +97,10 @@ export class SystemPower implements Power {
     return holdSession(this.#name, reason)
   }
 
-  /** Waits for nobody: a login manager that doesn't answer must not hold up a quit. */
+  /**
+   * Ends all blocks and stops watching. Doesn't wait for the login manager: if that doesn't answer, Nuvra
+   * must still be able to quit.
+   */
   close(): void {
     for (const id of [...this.#blockers.keys()]) this.stopBlocker(id)
     for (const watch of this.#watches ?? [])
@@ -113,12 +122,15 @@ export class SystemPower implements Power {
       watchScreenSavers((saver, isActive) => this.#followToItsEnd(saver, isActive)),
       this.#display.watch((locker, isLocked) => this.#followToItsEnd(locker, isLocked)),
     ]
-    // Where one of them is missing, the others tell.
+    // Errors are ignored: if a source is missing, the others still report screen locks.
     for (const watch of watches) watch.catch(() => {})
     return watches
   }
 
-  /** Not everybody who tells of a lock tells its end, such as after a crash of the locker: the keys would stay dead. */
+  /**
+   * Follows a screen lock, and checks every few seconds whether the user can work again. Some sources never
+   * report the end of a lock, for example when the locker has crashed, and hotkeys would stay disabled.
+   */
   async #followToItsEnd(lock: string, isLocked: boolean | undefined): Promise<void> {
     const isNew = isLocked && !this.#locks.has(lock)
     this.#follow(lock, isLocked)

@@ -1,10 +1,16 @@
 import type { Unsubscribe } from '../contract'
 import { onSignal, openMessageBus } from './message-bus'
 
-/** Each desktop has its own. Not all of them tell the login manager that they have locked the screen. */
+/**
+ * Names of the screen savers on the session bus: each desktop has its own. Not all of them tell the login
+ * manager that they have locked the screen.
+ */
 const INTERFACES = ['freedesktop', 'gnome', 'cinnamon', 'mate', 'xfce'].map(name => `org.${name}.ScreenSaver`)
 
-/** Tells which connection to the bus says that the screen is covered, or open again. */
+/**
+ * Calls `follow` when a screen saver covers the screen, and when it ends. `connection` identifies the screen
+ * saver on the message bus.
+ */
 export async function watchScreenSavers(
   follow: (connection: string, isActive: boolean) => void,
 ): Promise<Unsubscribe> {
@@ -17,7 +23,7 @@ export async function watchScreenSavers(
   }
   const ends = { interface: 'org.freedesktop.DBus', member: 'NameOwnerChanged' }
   await onSignal(bus, ends, ([connection, , owner]) => {
-    // One that has crashed never says that the screen is open.
+    // A screen saver that has crashed never reports that the screen is free.
     if (owner === '') follow(connection as string, false)
   })
   return () => bus.disconnect()

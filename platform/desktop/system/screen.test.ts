@@ -19,7 +19,7 @@ afterAll(async () => {
   await desktop.stop()
 })
 
-test('the pointer is known without asking', async () => {
+test('the current position of the pointer is known without asking the X server', async () => {
   for (const [x, y] of [
     [300, 200],
     [301, 200],
@@ -30,7 +30,7 @@ test('the pointer is known without asking', async () => {
   }
 })
 
-test('panels and another resolution are told, but larger things count from the next start on', async () => {
+test('panels and another resolution are reported, but another scale only counts from the next start on', async () => {
   const whole = { x: 0, y: 0, width: 1280, height: 800 }
   expect(screen.displays()).toEqual([{ id: 0, bounds: whole, workArea: whole, scaleFactor: 1 }])
   let changes = 0
@@ -112,7 +112,7 @@ interface Arrangement {
   ): void
 }
 
-/** As the desktop's settings do it when the user chooses another resolution. */
+/** Changes the resolution in the same way as the desktop's settings. */
 async function changeResolution(width: number, height: number): Promise<void> {
   const { root } = connection
   const randr = await connection.extension<Arrangement>('randr')

@@ -15,30 +15,36 @@ interface ChangesExtension {
   SelectInput(window: number, mask: number): void
 }
 
-/** The density for which programs draw when nobody asked for larger things. */
+/** Pixels per inch at which programs draw everything in normal size. */
 const NORMAL_DENSITY = 96
 
-/** Desktops change the density several times while a screen is added or removed. */
+/**
+ * A new scale is reported when it hasn't changed for this time: desktops change it several times while a
+ * screen is added or removed.
+ */
 const SCALE_SETTLED_MS = 2000
 
-/** Without a display there is one plain screen, so that windows have a place to be. */
+/** The screen that is assumed when there is no display, so that windows still have a position. */
 const PLAIN = { x: 0, y: 0, width: 1280, height: 800 }
 
-/** Where the screens are, kept up to date by what the display server tells. */
+/** The position of screens, panels and pointer, kept up to date by events of the X server. */
 export class SystemScreen implements Screen {
   readonly #changed = new Listeners()
   readonly #scaleOutdated = new Listeners()
   #displays: Display[] = [{ id: 0, bounds: PLAIN, workArea: PLAIN, scaleFactor: 1 }]
   /**
-   * As it was at the start, when the browser takes it over for as long as it runs. Measured by a newer one, all windows
-   * would lose their places.
+   * The scale at the start. Chromium uses it as long as it runs: if a newer scale were used for positions,
+   * all windows would be in the wrong place.
    */
   #scale = 1
   #newestScale = 1
   #scaleSettles: NodeJS.Timeout | undefined
   #pointer: () => Point = () => ({ x: 0, y: 0 })
   #plasma: PlasmaScreens | null = null
-  /** Plasma tells of no change by itself: it is asked whenever somebody wants to know where the user is. */
+  /**
+   * Asks Plasma for its panels and the active screen, since it doesn't report changes. Called whenever the
+   * position of the pointer is requested.
+   */
   #askPlasma = () => {}
 
   async follow(connection: X11Connection): Promise<void> {
@@ -79,7 +85,8 @@ export class SystemScreen implements Screen {
     const pointer = { x: Math.round(x / this.#scale), y: Math.round(y / this.#scale) }
     const active = this.#displays.find(({ id }) => id === this.#plasma?.activeScreen)
     if (!active || this.displayNearest(pointer) === active) return pointer
-    // Above a Wayland window nobody tells where the pointer is.
+    // The pointer is above a Wayland window, where its position isn't known: return the middle of the active
+    // screen.
     const { x: left, y: top, width, height } = active.bounds
     return { x: left + Math.round(width / 2), y: top + Math.round(height / 2) }
   }
@@ -119,7 +126,7 @@ export class SystemScreen implements Screen {
   }
 }
 
-/** How many pixels of the display make one of ours. */
+/** The scale of the desktop: the number of display pixels per page pixel. */
 async function readScale(connection: X11Connection): Promise<number> {
   const resources = await readRootProperty(connection, 'RESOURCE_MANAGER')
   const density = /^Xft\.dpi:\s*([\d.]+)/m.exec(resources.toString('latin1'))?.[1]
@@ -136,7 +143,8 @@ async function readDisplays(
     connection.ask<Rectangle[]>(reply => screens.QueryScreens(reply)),
     readRootProperty(connection, '_NET_WORKAREA'),
   ])
-  // With the lid closed there may be no screen for a while.
+  // With the lid of a laptop closed, there may be no screen for a while. Then the size of the whole display
+  // is used.
   const { pixel_width: width, pixel_height: height } = connection.display.screen[0]!
   const rectangles = found.length ? found : [{ x: 0, y: 0, width, height }]
   const common = readRectangle(workArea)
@@ -167,7 +175,7 @@ export function nearestDisplay(displays: Display[], { x, y }: Point): Display {
   return displays.reduce((nearest, display) => (distance(display) < distance(nearest) ? display : nearest))
 }
 
-/** The first of a list: that of the first workspace. */
+/** Reads the first rectangle of a list, which belongs to the first workspace. */
 function readRectangle(numbers: Buffer): Rectangle | null {
   if (numbers.length < 16) return null
   const [x, y, width, height] = [0, 4, 8, 12].map(offset => numbers.readUInt32LE(offset))

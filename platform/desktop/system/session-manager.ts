@@ -6,8 +6,8 @@ const SCREEN_SAVER = 'org.freedesktop.ScreenSaver'
 const LOGGING_OUT = 1
 
 /**
- * GNOME, MATE and Cinnamon ask their user before they end the session, and name the program and its reason. Others end it
- * whatever a program says.
+ * Asks the desktop not to end the session without asking the user. GNOME, MATE and Cinnamon then show the
+ * program and its reason. Other desktops end the session anyway.
  */
 export function holdSession(name: string, reason: string): Unsubscribe {
   return inhibit({
@@ -19,7 +19,7 @@ export function holdSession(name: string, reason: string): Unsubscribe {
   })
 }
 
-/** Who speaks and touches nothing would be taken for gone, and the screen be locked. */
+/** Prevents the desktop from locking the screen while the user speaks without touching keyboard or mouse. */
 export function keepScreenOpen(name: string, reason: string): Unsubscribe {
   return inhibit({
     destination: SCREEN_SAVER,
@@ -36,6 +36,6 @@ function inhibit(request: Omit<RemoteMethod, 'member'>): Unsubscribe {
   void bus.then(async bus => {
     if (bus) await callMethod(bus, { ...request, member: 'Inhibit' }).catch(() => {})
   })
-  // It lasts as long as the connection.
+  // The desktop keeps the block until this connection ends.
   return () => void bus.then(bus => bus?.disconnect())
 }

@@ -17,7 +17,7 @@ export class SystemShortcuts implements GlobalShortcuts {
     const name = formatHotkey(hotkey)
     if (this.#registered.has(name)) return false
     this.#registered.set(name, hotkey)
-    // The display server answers a moment later; only then is it known that another program has the keys.
+    // Whether another program has grabbed the keys is known only when the X server has answered.
     void this.#grabs.grab(hotkey, callback).then(isOurs => {
       if (isOurs || this.#registered.get(name) !== hotkey) return
       this.#registered.delete(name)

@@ -12,8 +12,8 @@ beforeEach(() => {
 })
 afterEach(() => rmSync(home, { recursive: true }))
 
-test('a folder has one process, which learns of every other attempt', async () => {
-  // Longer than the address of a socket may be.
+test('only one process gets a folder, and it is notified of every other attempt', async () => {
+  // Longer than the path of a socket may be.
   const folder = path.join(home, 'a folder'.repeat(20))
   const [first, second] = [new SingleInstance(), new SingleInstance()]
   let knocks = 0
@@ -24,7 +24,7 @@ test('a folder has one process, which learns of every other attempt', async () =
   expect(second.request(folder)).toBe(false)
   expect(second.request(`${folder}-other`)).toBe(true)
   await expect.poll(() => knocks).toBe(1)
-  // Whoever can open the file can lock it.
+  // Any user who can open the file could lock it.
   expect(statSync(path.join(folder, 'instance.lock')).mode & 0o077).toBe(0)
 
   second.release()
@@ -40,7 +40,7 @@ const START = `
   process.stdout.write(String(isFirst))
   if (isFirst) setInterval(() => {}, 1000)`
 
-test('of starts at the same moment one has the folder, until it is killed', async () => {
+test('when several processes start at the same moment, one gets the folder until it is killed', async () => {
   const starts = Array.from({ length: 4 }, () =>
     spawn(process.execPath, ['--input-type=module', '--eval', START, home], {
       stdio: ['ignore', 'pipe', 'inherit'],

@@ -8,20 +8,20 @@ const TAKEN = 75
 const LOOKED_AT_EVERY_MS = 500
 
 /**
- * Only one process runs with a user-data folder. The lock is on a file in it that other users can't open, and goes with
- * its process however that ends.
+ * Ensures that only one process uses a folder for user data. It locks a file there that other users can't
+ * open. The lock ends with the process, even if that is killed.
  */
 export class SingleInstance {
   readonly #knocked = new Listeners()
   #lock: number | null = null
   #stopListening = () => {}
 
-  /** False when another process has the folder; that one is told. */
+  /** Returns false when another process uses the folder. That process is notified. */
   request(userData: string): boolean {
     if (this.#lock !== null) return true
     const file = path.join(userData, 'instance.lock')
     const lock = openLock(file)
-    // Whoever needs the folder will say what is wrong with it.
+    // The folder can't be used: the code that needs it will report the reason.
     if (lock === null) return true
     if (isTaken(lock)) {
       const now = new Date()
@@ -45,13 +45,14 @@ export class SingleInstance {
   }
 }
 
-/** Gives the function that ends it. */
+/** Calls `heard` when another process has touched the file. Returns a function that stops watching. */
 function listen(file: string, heard: () => void): () => void {
   try {
     const watcher = watch(file, { persistent: false }, heard).on('error', () => {})
     return () => watcher.close()
   } catch {
-    // Other programs use up all that the system can watch. The next start may be the only way back to the window.
+    // Other programs can use up the system's file watchers. Then the file is checked regularly: a further
+    // start may be the only way for the user to get back to the window.
     watchFile(file, { persistent: false, interval: LOOKED_AT_EVERY_MS }, heard)
     return () => unwatchFile(file, heard)
   }
@@ -66,9 +67,12 @@ function openLock(file: string): number | null {
   }
 }
 
-/** Takes it unless another process has it. Some disks know no locks. */
+/**
+ * Locks the file. Returns true when another process has already locked it, and false also on disks that don't
+ * support locks.
+ */
 function isTaken(lock: number): boolean {
-  // The lock belongs to the open file, and stays when the program that asked for it has ended.
+  // The lock belongs to the open file, so it stays when `flock` has exited.
   const { status } = spawnSync('flock', ['--nonblock', '--conflict-exit-code', `${TAKEN}`, '3'], {
     stdio: ['ignore', 'ignore', 'ignore', lock],
   })

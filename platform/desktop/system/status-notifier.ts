@@ -23,7 +23,9 @@ export interface ShownTray {
   remove(): void
 }
 
-/** Puts an icon into the panel, also into one that starts later; null where programs can't reach a panel. */
+/**
+ * Shows an icon in the desktop's panel, even if the panel starts later; `null` when there is no session bus.
+ */
 export async function showTray(content: TrayContent): Promise<ShownTray | null> {
   const picture = await toPixels(await readFile(content.icon))
   const bus = await openMessageBus('session')
@@ -65,7 +67,7 @@ export async function showTray(content: TrayContent): Promise<ShownTray | null> 
       signature: 's',
       body: [bus.name],
     }).catch(() => {
-      // No panel at the moment: its start will be told.
+      // There is no panel at the moment. When one starts, it is noticed below.
     })
   const owners = {
     sender: 'org.freedesktop.DBus',
@@ -80,12 +82,12 @@ export async function showTray(content: TrayContent): Promise<ShownTray | null> 
   return {
     tooltipChanged: () => item.signal('NewToolTip'),
     menuChanged: () => menu.changed(),
-    // The panel takes the icon away when its program leaves the bus.
+    // The panel removes the icon when the connection to the bus ends.
     remove: () => bus.disconnect(),
   }
 }
 
-/** Panels want the opacity first. */
+/** Decodes a PNG into pixels whose first byte is the opacity, as panels expect it. */
 async function toPixels(file: Buffer): Promise<[width: number, height: number, pixels: Buffer]> {
   const { PNG } = await import('pngjs')
   const { width, height, data } = PNG.sync.read(file)

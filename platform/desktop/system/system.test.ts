@@ -29,7 +29,7 @@ function create(display: string | null): SystemServices {
   })
 }
 
-test('folders are named as the desktop wants, and nothing is made by naming them', () => {
+test('folders are named as the desktop specifies, and asking for a path creates no folder', () => {
   const { app } = create(null)
   const config = desktop.environment.XDG_CONFIG_HOME!
   expect(app.folder('app-data')).toBe(config)
@@ -49,7 +49,7 @@ test('folders are named as the desktop wants, and nothing is made by naming them
   expect(app.folder('desktop')).toBe(path.join(desktop.folder, 'Schreibtisch'))
 })
 
-test('shortcuts work over the editor, and text from the editor can be pasted', async () => {
+test('shortcuts work while an editor has the focus, and text can be copied and pasted there', async () => {
   await system.start()
   expect(system.screen.displays()[0]?.bounds.width).toBe(1280)
   let presses = 0
@@ -78,7 +78,7 @@ test('shortcuts work over the editor, and text from the editor can be pasted', a
 })
 
 test.each(['on a display', 'without one'])(
-  'text, HTML and a picture lie on the clipboard together %s',
+  'the clipboard holds text, HTML and a picture together %s',
   async place => {
     const { clipboard } = place === 'without one' ? create(null) : system
     const png = Uint8Array.from(PNG.sync.write(new PNG({ width: 2, height: 2 })))

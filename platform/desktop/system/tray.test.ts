@@ -27,7 +27,7 @@ afterAll(async () => {
   await desktop.stop()
 })
 
-test('a panel that starts later shows the icon, its menu and their clicks', async () => {
+test('a panel that starts later shows the icon and its menu, and clicks on both are reported', async () => {
   const chosen: string[] = []
   const tray = new SystemTray('Nuvra', icon, 'Nuvra', () => null)
   tray.onClick(() => chosen.push('icon'))
@@ -88,7 +88,7 @@ test('a panel that starts later shows the icon, its menu and their clicks', asyn
   tray.destroy()
 })
 
-test('without a panel the items can be chosen by code', () => {
+test('without a panel, menu items can be chosen by code', () => {
   vi.stubEnv('DBUS_SESSION_BUS_ADDRESS', 'unix:path=/nowhere')
   const tray = new SystemTray('Nuvra', icon, '', () => null)
   let clicks = 0

@@ -2,7 +2,9 @@ import type { AppWindow, MenuItem, Tray, Unsubscribe } from '../contract'
 import { Listeners } from '../listeners'
 import { type ShownTray, showTray } from './status-notifier'
 
-/** The icon in the desktop's panel. Where there is no place for it, its items can still be chosen by code. */
+/**
+ * An icon with a menu in the desktop's panel. Without a panel, the menu items can still be chosen by code.
+ */
 export class SystemTray implements Tray {
   readonly #clicked = new Listeners()
   readonly #shown: Promise<ShownTray | null>

@@ -7,7 +7,7 @@ import { KeyFileVault } from './vault'
 const folder = mkdtempSync(path.join(tmpdir(), 'vault-'))
 afterAll(() => rmSync(folder, { recursive: true }))
 
-test('a sealed text opens again, for the same user only', () => {
+test("a sealed text can be opened again, but only with the same user's key", () => {
   const keys = path.join(folder, 'keys')
   const sealed = new KeyFileVault(keys).seal('token 秘密')
   expect(Buffer.from(sealed).includes('token')).toBe(false)
@@ -24,7 +24,7 @@ test('a sealed text opens again, for the same user only', () => {
     expect(() => new KeyFileVault(keys).open(foreign)).toThrow()
 })
 
-test('a key that a power failure has left empty is made anew', () => {
+test('a key file that a power failure has left empty is replaced', () => {
   const keys = path.join(folder, 'emptied')
   new KeyFileVault(keys).seal('token')
   truncateSync(path.join(keys, 'key'))

@@ -25,4 +25,6 @@ test.each([
     ],
   ],
   ['displays that are gone', [laptop], { ...monitor, width: 100 }, [laptop]],
-])('%s', (_, displays, common, areas) => expect(workAreas(displays, common)).toEqual(areas))
+])('the areas that panels leave free are computed for %s', (_, displays, common, areas) =>
+  expect(workAreas(displays, common)).toEqual(areas),
+)

@@ -3,8 +3,9 @@ import type { Rectangle } from '../contract'
 type Side = 'left' | 'top' | 'right' | 'bottom'
 
 /**
- * What panels leave of each display. The desktop tells one area for all of them together, which a panel at the end of a small
- * display makes too small for a large one beside it: no panel there is taken for thicker than the thinnest.
+ * Computes the area of each display that panels leave free. The desktop only reports one area for all
+ * displays together. In it, a panel at the end of a small display also takes space from a larger one beside
+ * it. So on each side, no panel counts as thicker than the thinnest one there.
  */
 export function workAreas(displays: Rectangle[], common: Rectangle): Rectangle[] {
   const cuts = displays.map(({ x, y, width, height }) => ({
@@ -18,7 +19,7 @@ export function workAreas(displays: Rectangle[], common: Rectangle): Rectangle[]
     const taken = (side: Side) => (cuts[index]![side] > 0 ? panel(side) : 0)
     const width = display.width - taken('left') - taken('right')
     const height = display.height - taken('top') - taken('bottom')
-    // For a moment the desktop tells of displays that are gone.
+    // For a moment, the desktop still reports the area of displays that are gone.
     if (width <= 0 || height <= 0) return display
     return { x: display.x + taken('left'), y: display.y + taken('top'), width, height }
   })

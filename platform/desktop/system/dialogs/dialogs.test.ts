@@ -36,7 +36,7 @@ const programs = [
 describe.each(programs)('with $program', ({ desktopName, toTypeName, isMissing }) => {
   beforeAll(() => void vi.stubEnv('XDG_CURRENT_DESKTOP', desktopName))
 
-  test.skipIf(isMissing)('a question answers the pressed button', async () => {
+  test.skipIf(isMissing)('a question returns the button that the user has pressed', async () => {
     const ask = (title: string) =>
       dialogs.message({
         type: 'warning',
@@ -57,7 +57,7 @@ describe.each(programs)('with $program', ({ desktopName, toTypeName, isMissing }
     expect(await press('Chosen', 'Tab', 'Return')).toBe(1)
   })
 
-  test.skipIf(isMissing)('a line of text is answered as it was written', async () => {
+  test.skipIf(isMissing)('a prompt returns the entered text, or null after Escape', async () => {
     const ask = (title: string) => dialogs.prompt({ title, message: 'A new name?', text: 'Tea' })
     const written = ask('Name')
     await answer('Name', 'End', 's', 'Return')
@@ -67,7 +67,7 @@ describe.each(programs)('with $program', ({ desktopName, toTypeName, isMissing }
     expect(await refused).toBeNull()
   })
 
-  test.skipIf(isMissing)('a question goes when nobody waits for the answer any more', async () => {
+  test.skipIf(isMissing)('a question closes when its signal is aborted', async () => {
     const waiting = new AbortController()
     const { signal } = waiting
     const button = dialogs.message({ buttons: ['OK', 'Cancel'], title: 'Leaving', message: 'Leave?', signal })
@@ -76,7 +76,7 @@ describe.each(programs)('with $program', ({ desktopName, toTypeName, isMissing }
     expect(await button).toBe(1)
   })
 
-  test.skipIf(isMissing)('a text in any language is shown, also where none is set up', async () => {
+  test.skipIf(isMissing)('an error is shown in any language, also with an English locale', async () => {
     vi.stubEnv('LC_ALL', 'C')
     const told = dialogs.error('Language', '磁盘已满', '确定')
     await answer('Language', 'Return')
@@ -102,7 +102,7 @@ describe.each(programs)('with $program', ({ desktopName, toTypeName, isMissing }
     expect(await message).toBe(0)
   })
 
-  test.skipIf(isMissing)('files are chosen to open and to save', async () => {
+  test.skipIf(isMissing)('the user can choose files to open and to save', async () => {
     const file = path.join(desktop.folder, 'PLAN.MD')
     writeFileSync(file, '')
     const filters = [{ name: 'Markdown', extensions: ['md'] }]
@@ -110,7 +110,7 @@ describe.each(programs)('with $program', ({ desktopName, toTypeName, isMissing }
     const opened = dialogs.open({ title: 'Import', filters })
     await answer('Import', ...toTypeName)
     await desktop.type(file)
-    // The dialog takes no answer while it still looks the file up.
+    // The dialog ignores the Enter key while it is still looking up the file.
     await waitUntil('the dialog closes', async () => {
       if (!(await desktop.focusedWindow().catch(() => null))?.title.includes('Import')) return true
       await desktop.press('Return')
@@ -128,7 +128,7 @@ describe.each(programs)('with $program', ({ desktopName, toTypeName, isMissing }
   })
 })
 
-test('without a display a dialog fails and an error is printed', async () => {
+test('without a display, a dialog fails and an error message is printed', async () => {
   const headless = new SystemDialogs(null)
   await expect(headless.open({})).rejects.toThrow('needs a display')
   const printed = vi.spyOn(console, 'error').mockImplementation(() => {})
@@ -148,4 +148,6 @@ test.each([
   ],
   [{ buttons: ['Open', 'Close'] }, { yes: 0, no: 1, others: [] }],
   [{ buttons: ['OK'] }, { yes: 0, no: 0, others: [] }],
-])('%j', (options, roles) => expect(answerButtons({ message: '', ...options })).toEqual(roles))
+])('the buttons for "yes" and "no" are found in %j', (options, roles) =>
+  expect(answerButtons({ message: '', ...options })).toEqual(roles),
+)

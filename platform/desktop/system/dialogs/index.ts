@@ -13,10 +13,10 @@ import type {
 } from './program'
 import { zenity } from './zenity'
 
-/** The code with which a dialog program ends that has shown nothing. */
+/** Exit code of a dialog program that could not show its dialog. */
 const REFUSED = 255
 
-/** The desktop's own dialogs, so that they look and work as the user knows them. */
+/** Dialogs of the desktop's own programs, so that they look and work as the user is used to. */
 export class SystemDialogs implements Dialogs {
   readonly #display: string | null
 
@@ -51,7 +51,7 @@ export class SystemDialogs implements Dialogs {
 
   async error(title: string, text: string, button: string): Promise<void> {
     await this.message({ type: 'error', buttons: [button], title, message: text }).catch(() => {
-      // Nobody sees a dialog here: the message must not be lost.
+      // No dialog can be shown here: print the message, so that it isn't lost.
       console.error(`${title}: ${text}`)
     })
   }
@@ -67,7 +67,7 @@ export class SystemDialogs implements Dialogs {
       const args = [...ask(program), ...(window ? program.attach(window) : [])]
       const environment = { ...process.env, DISPLAY: this.#display }
       let outcome = await run(program.command, args, environment, signal)
-      // Where the user's locale is not installed, it takes no text with other letters than English ones.
+      // If the user's locale isn't installed, dialog programs only accept English letters.
       if (outcome?.code === REFUSED) {
         outcome = await run(program.command, args, { ...environment, LC_ALL: 'C.UTF-8' }, signal)
       }
@@ -77,7 +77,7 @@ export class SystemDialogs implements Dialogs {
   }
 }
 
-/** Null when there is no such program. */
+/** Shows a dialog and resolves to the user's answer; `null` when the dialog program isn't installed. */
 async function run(
   command: string,
   args: string[],
@@ -85,7 +85,7 @@ async function run(
   signal?: AbortSignal,
 ): Promise<Outcome | null> {
   const dialog = spawn(command, args, { env, stdio: ['ignore', 'pipe', 'ignore'] })
-  // Nobody would hear the answer.
+  // Closes the dialog when its answer can't be used any more: after an abort, or when this process exits.
   const close = () => dialog.kill()
   process.once('exit', close)
   signal?.addEventListener('abort', close)

@@ -5,7 +5,7 @@ import { answerButtons, type DialogProgram, type MessageOptions, messageText } f
 
 const SINGLE_BUTTON = { none: 'msgbox', info: 'msgbox', question: 'msgbox', warning: 'sorry', error: 'error' }
 
-/** The dialogs of KDE. */
+/** The dialogs of KDE, shown by the program `kdialog`. */
 export const kdialog: DialogProgram = {
   command: 'kdialog',
 
@@ -42,7 +42,7 @@ export const kdialog: DialogProgram = {
     ...titled(title),
     '--inputbox',
     message,
-    // It would take such a text for an option of its own.
+    // kdialog would take a text that begins with "-" for an option.
     ...(text.startsWith('-') ? [] : [text]),
   ],
 
@@ -52,8 +52,9 @@ export const kdialog: DialogProgram = {
 }
 
 /**
- * It takes up to three buttons, which is all that we need, and the Enter key always presses the first. Closing
- * the dialog counts as the third, whether it is there or not.
+ * Returns the buttons in the order in which kdialog gets them. It takes up to three, which is enough for
+ * Nuvra, and the Enter key always presses the first. Closing the dialog counts as the third, even if there
+ * are only two.
  */
 function inOrder(options: MessageOptions): number[] {
   const { yes, no, others } = answerButtons(options)

@@ -5,30 +5,30 @@ export type SaveOptions = Parameters<Dialogs['save']>[0]
 export type MessageOptions = Parameters<Dialogs['message']>[0]
 export type PromptOptions = Parameters<Dialogs['prompt']>[0]
 
-/** What a dialog program answered: 0 for "yes", and what it printed. */
+/** How a dialog program has ended: its exit code, which is 0 for "yes", and the text that it has printed. */
 export interface Outcome {
   code: number
   output: string
 }
 
-/** One of the desktops' dialog programs: how it is asked, and what its answers mean. */
+/** A dialog program: its arguments for each kind of dialog, and how to read its answer. */
 export interface DialogProgram {
   command: string
-  /** It prints a line for each chosen file. */
+  /** Arguments for choosing files to open. The program prints a line for each chosen file. */
   open(options: OpenOptions): string[]
   save(options: SaveOptions): string[]
   message(options: MessageOptions): string[]
-  /** It prints what was written. */
+  /** Arguments for asking the user for a text, which the program prints. */
   prompt(options: PromptOptions): string[]
-  /** The number of the button that was pressed. */
+  /** The index of the button that the user has pressed. */
   readButton(options: MessageOptions, outcome: Outcome): number
-  /** Keeps the dialog in front of a window. */
+  /** Arguments that keep the dialog above a window. */
   attach(window: number): string[]
 }
 
 /**
- * Dialog programs know "yes" and "no", and take the latter when the user closes the dialog. Which of the
- * buttons are these?
+ * Finds the buttons for "yes" and "no": dialog programs only know these two answers, and return "no" when the
+ * user closes the dialog.
  */
 export function answerButtons({ buttons, defaultId = 0, cancelId = buttons.length - 1 }: MessageOptions): {
   yes: number

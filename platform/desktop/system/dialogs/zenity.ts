@@ -4,14 +4,14 @@ import { answerButtons, type DialogProgram, messageText } from './program'
 
 const SINGLE_BUTTON = { none: 'info', info: 'info', question: 'info', warning: 'warning', error: 'error' }
 
-/** The dialogs of GTK desktops. */
+/** The dialogs of GTK desktops, shown by the program `zenity`. */
 export const zenity: DialogProgram = {
   command: 'zenity',
 
   open: ({ title, filters = [], multiple, folder }) => [
     '--file-selection',
     ...titled(title),
-    // Otherwise it begins with recent files, among which no folder can be taken.
+    // Without a start folder, zenity shows the recent files, where no folder can be chosen.
     ...(folder ? ['--directory', `--filename=${homedir()}/`] : []),
     ...(multiple ? ['--multiple', '--separator=\n'] : []),
     ...filters.map(toFilter),
@@ -66,14 +66,17 @@ const LONGEST_SHORT_LINE = 40
 const widthFor = (text: string) =>
   text.split('\n').every(line => line.length <= LONGEST_SHORT_LINE) ? ['--width=400'] : []
 
-/** Here it takes them for signs of its own. */
+/** Escapes the characters that have a special meaning in the text of zenity's prompts. */
 const asItStands = (text: string) => text.replaceAll('\\', '\\\\').replaceAll('_', '__')
 
 function titled(title: string | undefined): string[] {
   return title ? [`--title=${title}`] : []
 }
 
-/** "photo.JPG" is a picture too, but the patterns distinguish capitals. */
+/**
+ * Converts a file filter to an option of zenity. The patterns are case-sensitive there, but have to match
+ * "photo.JPG", too.
+ */
 function toFilter({ name, extensions }: FileFilter): string {
   const patterns = extensions.map(extension =>
     extension === '*'
