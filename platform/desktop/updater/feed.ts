@@ -1,16 +1,20 @@
-// What the update host says about the newest version. The maker signs one line for each package: its version, its
-// system and the digest of its bytes, so that neither an old nor a foreign package passes for the newest.
+// The feed of the update server, which announces the newest version. Nuvra's maker signs a line for each
+// package with its version, its system and the digest of its bytes, so that neither an old nor a foreign
+// package can pass for the newest.
 import { createPublicKey, verify } from 'node:crypto'
 import { z } from 'zod'
 import { THIS_SYSTEM } from './installed-versions'
 
 const packageSchema = z.object({
-  /** A gzipped tar archive of the application's folder; relative addresses begin at the feed. */
+  /**
+   * Address of the package, a gzipped tar archive of the application's folder. It can be relative to the
+   * feed's address.
+   */
   url: z.string(),
   sha256: z.string(),
-  /** Ed25519, in Base64. */
+  /** Ed25519 signature of `signedLine`, in Base64. */
   signature: z.string(),
-  /** The oldest version of the system's C library that it runs on. */
+  /** The oldest version of the system's C library with which the package runs. */
   cLibrary: z.string(),
 })
 export type UpdatePackage = z.infer<typeof packageSchema>

@@ -1,7 +1,10 @@
 import { open, readdir } from 'node:fs/promises'
 import path from 'node:path'
 
-/** Until then a power failure leaves the newest files in it empty. One after the other, since others need the disk, too. */
+/**
+ * Flushes all files in a folder to the disk: before that, a power failure can leave new files empty. Flushes
+ * one after the other, since other programs need the disk, too.
+ */
 export async function flushFolder(folder: string): Promise<void> {
   const entries = await readdir(folder, { recursive: true, withFileTypes: true })
   const places = entries.filter(entry => entry.isFile() || entry.isDirectory())

@@ -13,13 +13,16 @@ import { endTrial, failedVersion, forgetFailedVersion, isOnTrial } from './trial
 
 export interface UpdateSource {
   feedUrl: string
-  /** The maker's Ed25519 key, as Base64 of its DER form. Without it nothing is on offer. */
+  /** The maker's public Ed25519 key, as Base64 of its DER form. Without a key, no updates are offered. */
   publicKey: string
-  /** Where the version lies that the user starts, if a package manager looks after it. */
+  /** The folder of the version that the user starts, if a package manager has installed it. */
   installedIn?: string
 }
 
-/** Far more than a version needs. A download without an end would fill the disk. */
+/**
+ * Limit for the size of a download. It is far more than a version needs, but without it, an endless download
+ * would fill the disk.
+ */
 const LARGEST_PACKAGE_BYTES = 1_000_000_000
 
 type DownloadOptions = Parameters<Update['download']>[0]
@@ -42,7 +45,8 @@ export function createUpdates(
       if (digest !== offered.sha256) throw refusal('damaged')
       await installed.add(version, archive)
     } finally {
-      // On a full disk some of what was being unpacked is still written after the failure.
+      // When unpacking fails on a full disk, some files are still written afterwards, so the deletion may
+      // need several attempts.
       await rm(folder, { recursive: true, force: true, maxRetries: 10 })
     }
   }
@@ -77,7 +81,7 @@ export function createUpdates(
         if (failed) installed.noteFailure(failed)
         else installed.noteSuccess()
       } catch (error) {
-        // On a full disk it is tried once more.
+        // If the failure can't be stored, as on a full disk, the failed version just gets another try.
         console.error(error)
       }
       return failed ?? null
@@ -89,7 +93,7 @@ function refusal(code: UpdateRefusal): Error {
   return Object.assign(new Error(`The update is ${code}`), { code })
 }
 
-/** Answers the SHA-256 digest of what came. */
+/** Downloads a file and resolves to its SHA-256 digest. */
 async function fetchFile(url: URL, file: string, { signal, onProgress }: DownloadOptions): Promise<string> {
   const response = await fetch(url, { signal })
   if (!response.ok || !response.body) throw new Error(`HTTP ${response.status}`)

@@ -1,4 +1,5 @@
-// Downloaded versions of the application lie side by side, each in a folder of its name and with all that it runs on.
+// The downloaded versions of the application. Each is in a folder with the version as its name, together with
+// everything that it needs to run.
 import { existsSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import { mkdir, readdir, rename, rm } from 'node:fs/promises'
 import path from 'node:path'
@@ -6,10 +7,10 @@ import { compareVersions } from '#shared/updates/compare-versions'
 import type { Application } from '../contract'
 import { flushFolder } from './flush-folder'
 
-/** What a version is built for. */
+/** The operating system and processor for which a version is built. */
 export const THIS_SYSTEM = `${process.platform}-${process.arch}`
 
-/** In the folder of each version: starts it, on its own Node. */
+/** Name of the script in the folder of each version that starts it with its own Node. */
 export const LAUNCHER = 'start'
 
 const isVersion = (name: string) => /^\d+\.\d+\.\d+$/.test(name)
@@ -25,7 +26,7 @@ export class InstalledVersions {
     return path.join(this.#app.folder('user-data'), 'updates', THIS_SYSTEM)
   }
 
-  /** Null when the running version is as new as any. */
+  /** Resolves to the newest downloaded version; `null` when none is newer than the running one. */
   async newest({ olderThan }: { olderThan?: string } = {}): Promise<string | null> {
     const versions = (await this.#all()).filter(
       version => !olderThan || compareVersions(version, olderThan) < 0,
@@ -38,7 +39,9 @@ export class InstalledVersions {
     return path.join(this.folder, version, LAUNCHER)
   }
 
-  /** An empty folder for a download, also where a process was killed in the middle of one. */
+  /**
+   * Creates an empty folder for a download, and deletes the remains of an earlier one that was interrupted.
+   */
   async makeRoom(): Promise<string> {
     const folder = path.join(this.folder, 'download')
     await rm(folder, { recursive: true, force: true })
@@ -46,7 +49,10 @@ export class InstalledVersions {
     return folder
   }
 
-  /** The version appears as a whole or not at all. Only the running one stays beside it. */
+  /**
+   * Unpacks a downloaded version, which then appears completely or not at all. Deletes all other versions
+   * except the running one.
+   */
   async add(version: string, archive: string): Promise<void> {
     const { extract } = await import('tar')
     const unpacked = path.join(path.dirname(archive), version)
@@ -58,19 +64,25 @@ export class InstalledVersions {
     await this.#remove(others)
   }
 
-  /** A package manager may have brought a newer one: then those that were downloaded would never run again. */
+  /**
+   * Deletes downloaded versions that are older than the running one. If a package manager has installed that
+   * one, the older ones would never run again.
+   */
   async removeOutdated(): Promise<void> {
     const versions = await this.#all()
-    // The one that runs lies here, too, and another stands in for it if it fails.
+    // The running version was itself downloaded. Older ones stay, because they replace it if it fails.
     if (versions.includes(this.#app.version)) return
     await this.#remove(versions.filter(version => compareVersions(version, this.#app.version) < 0))
   }
 
-  /** Its next start may do better, as when the browser was just being updated. One that fails again is taken away. */
+  /**
+   * Stores that a version has failed to start. It gets a second chance, because the reason may be temporary,
+   * such as an update of Chromium. After the second failure, it is deleted.
+   */
   noteFailure(version: string): void {
     if (this.hasFailed(version)) {
       const place = path.join(this.folder, version)
-      // No start finds half of it.
+      // Rename the folder before deleting it, so that no start finds an incomplete version.
       const removed = `${place}-failed`
       renameSync(place, removed)
       rm(removed, { recursive: true }).catch(() => {})
@@ -94,7 +106,7 @@ export class InstalledVersions {
     await Promise.all(names.map(name => rm(path.join(this.folder, name), { recursive: true, force: true })))
   }
 
-  /** Names the version that was started in vain last. */
+  /** The file with the version that was the last to fail. */
   get #failure(): string {
     return path.join(this.folder, 'failed-version')
   }

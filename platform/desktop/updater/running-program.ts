@@ -3,30 +3,39 @@ import path from 'node:path'
 import { compareVersions } from '#shared/updates/compare-versions'
 import type { Unsubscribe } from '../contract'
 
-/** A package manager writes for a moment. */
+/**
+ * A package manager writes files for a while. The installed version is read when nothing has changed for this
+ * time.
+ */
 const SETTLED_MS = 500
 
-/** The files of the installed version, which a package manager replaces or removes without asking. */
+/**
+ * Notices when a package manager replaces or removes the installed version, which happens without asking the
+ * running application.
+ */
 export class RunningProgram {
   readonly #folder: string
   readonly #version: string | null
   readonly #running: string
 
-  /** What runs may be a newer version, which lies elsewhere. */
+  /** `running` is the version that runs. It may be a newer one than the installed version in `folder`. */
   constructor(folder: string, running: string) {
     this.#folder = folder
     this.#version = this.#installedVersion()
     this.#running = running
   }
 
-  /** Whether a new start brings another version from there. */
+  /** Whether a restart would start another version from this folder. */
   get isReplaced(): boolean {
     const version = this.#installedVersion()
     if (!version || version === this.#version) return false
     return this.#version === this.#running || compareVersions(version, this.#running) > 0
   }
 
-  /** Told of the version that lies there now; of null when there is none any more. */
+  /**
+   * Called with the version that a package manager has installed, or with `null` when it has removed the
+   * application.
+   */
   onReplaced(listener: (version: string | null) => void): Unsubscribe {
     let settled: NodeJS.Timeout | undefined
     const look = () => {
@@ -43,7 +52,7 @@ export class RunningProgram {
         watcher.close()
       }
     } catch {
-      // Other programs use up all that the system can watch.
+      // Other programs can use up the system's file watchers. Then a replaced version isn't noticed.
       return () => {}
     }
   }

@@ -1,20 +1,26 @@
-// A downloaded version is on trial until its windows are there. Till then the version that started it stands by, and takes
-// over when it ends by a failure.
+// A downloaded version is on trial until its windows are open. Until then, the version that has started it
+// waits, and takes over if the new one fails.
 import { spawn } from 'node:child_process'
 import type { Application } from '../contract'
 import { InstalledVersions } from './installed-versions'
 
-/** In the environment of a version that is on trial. */
+/** Environment variable that marks a version on trial. */
 const ON_TRIAL = 'NUV_ON_TRIAL'
-/** In the environment of one that has taken over. */
+/** Environment variable that tells the version that takes over which newer version has failed. */
 const FAILED_VERSION = 'NUV_FAILED_VERSION'
 
-/** Longer than any start takes. One that hangs would leave its user without the application. */
+/**
+ * A version that takes longer to start has hung and is ended, so that the user isn't left without the
+ * application.
+ */
 const LONGEST_START_MS = 300_000
-/** Sent by somebody who wants the application to end. */
+/** Signals that end the application on request. They don't count as a failure of the version. */
 const REQUESTS_TO_END: readonly (string | null)[] = ['SIGTERM', 'SIGINT', 'SIGHUP', 'SIGKILL']
 
-/** Lets the newest downloaded version run in place of this one. False when there is none that can. */
+/**
+ * Starts the newest downloaded version in place of this one. Resolves to false when there is none that can
+ * run.
+ */
 export async function startNewerVersion(app: Pick<Application, 'folder' | 'version'>): Promise<boolean> {
   const installed = new InstalledVersions(app)
   for (;;) {
@@ -26,7 +32,10 @@ export async function startNewerVersion(app: Pick<Application, 'folder' | 'versi
   }
 }
 
-/** Rejects when the launcher can't even be read. */
+/**
+ * Starts a version. Resolves to true when its windows are open or it was ended on request, and to false when it
+ * has failed. Rejects when its launcher can't be executed.
+ */
 async function isUpToIt(launcher: string): Promise<boolean> {
   const version = spawn(launcher, process.argv.slice(2), {
     stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
@@ -41,19 +50,19 @@ async function isUpToIt(launcher: string): Promise<boolean> {
   })
 }
 
-/** Whether another version takes over when this one fails. */
+/** Whether this version is on trial: another version takes over if this one fails. */
 export const isOnTrial = () => process.env[ON_TRIAL] !== undefined && process.connected
 
-/** From now on this version has to help itself. */
+/** Ends the trial of this version: from now on, no other version takes over if it fails. */
 export async function endTrial(): Promise<void> {
   if (!isOnTrial()) return
   delete process.env[ON_TRIAL]
   await new Promise(resolve => process.send!('It runs', resolve))
-  // The one that stood by may have left already.
+  // The version that was waiting may already have exited.
   if (process.connected) process.disconnect()
 }
 
-/** The version in whose place this one runs. */
+/** The newer version that has failed to start and is replaced by this one; undefined if there is none. */
 export const failedVersion = () => process.env[FAILED_VERSION]
 
 export function forgetFailedVersion(): void {
