@@ -33,8 +33,8 @@ export async function watchDismissal(
   display: string,
   { dismissed, reached }: Attention,
 ): Promise<() => void> {
-  // A connection of its own: the X server keeps one selection of mouse events for each connection, so that
-  // other code would lose its events.
+  // The X server keeps one selection of mouse events for each connection. On a shared connection, this one would
+  // replace the selection of other code.
   const connection = await X11Connection.open(display)
   const { client, root } = connection
   const { FocusChange, EnterWindow, SubstructureNotify } = x11.eventMask

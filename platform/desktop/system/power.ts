@@ -13,7 +13,7 @@ interface Blocker {
   letScreenGo: Unsubscribe
 }
 
-/** What the X display shows of screen locks. */
+/** Finds out from the X display whether the screen is locked. */
 export interface DisplayLocks {
   /**
    * Reports screen lockers that tell neither the login manager nor the session bus. Resolves to a function

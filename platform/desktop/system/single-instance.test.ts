@@ -13,7 +13,7 @@ beforeEach(() => {
 afterEach(() => rmSync(home, { recursive: true }))
 
 test('only one process gets a folder, and it is notified of every other attempt', async () => {
-  // Longer than the path of a socket may be.
+  // A long path: the lock must also work where the path of a socket would be too long.
   const folder = path.join(home, 'a folder'.repeat(20))
   const [first, second] = [new SingleInstance(), new SingleInstance()]
   let knocks = 0
@@ -24,7 +24,7 @@ test('only one process gets a folder, and it is notified of every other attempt'
   expect(second.request(folder)).toBe(false)
   expect(second.request(`${folder}-other`)).toBe(true)
   await expect.poll(() => knocks).toBe(1)
-  // Any user who can open the file could lock it.
+  // Other users must not be able to open the lock file: otherwise they could lock it.
   expect(statSync(path.join(folder, 'instance.lock')).mode & 0o077).toBe(0)
 
   second.release()

@@ -19,7 +19,8 @@ export function workAreas(displays: Rectangle[], common: Rectangle): Rectangle[]
     const taken = (side: Side) => (cuts[index]![side] > 0 ? panel(side) : 0)
     const width = display.width - taken('left') - taken('right')
     const height = display.height - taken('top') - taken('bottom')
-    // For a moment, the desktop still reports the area of displays that are gone.
+    // After a display was removed, the desktop still reports its area for a moment. Then no panels are
+    // assumed.
     if (width <= 0 || height <= 0) return display
     return { x: display.x + taken('left'), y: display.y + taken('top'), width, height }
   })
