@@ -1,7 +1,11 @@
 import { inspect } from 'node:util'
 import { describeFailure } from '#shared/errors/describe-failure'
 
-/** For a program's own output, which ends up in the log of what users run. Developers, who have maps, read all of it. */
+/**
+ * Describes an error for the log. Users send their log to others, so it gets codes and places in the code,
+ * but no message, which could contain the user's text. Developers, who run with source maps, get the whole
+ * error.
+ */
 export function failureText(error: unknown): string {
   return process.sourceMapsEnabled ? inspect(error) : describeFailure(error)
 }

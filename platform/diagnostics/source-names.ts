@@ -1,12 +1,14 @@
 import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 
-/** The build puts it above the code of each file that goes into a program. */
+/**
+ * Matches the comment with the name of a source file that the build puts above the file's code in a bundle.
+ */
 const SOURCE_NAME = /^\/\/ (\S+\.\w+)$/
 
 /**
- * Has errors name the files that we write instead of the program that the build makes of them. Maps would tell the line as
- * well, but take long to read: only developers have them.
+ * Makes the stack traces of errors name source files instead of the bundle that the build makes of them.
+ * Source maps would also give the line, but take long to read: only developers have them.
  */
 export function nameSources(): void {
   if (process.sourceMapsEnabled) return
@@ -24,11 +26,14 @@ export function nameSources(): void {
 
 interface Source {
   name: string
-  /** In the program. */
+  /** Line of the bundle at which the code of this source file begins. */
   line: number
 }
 
-/** Each program is read once: an error can come a hundred times a second. */
+/**
+ * Finds the source file that a line of a bundle comes from. Each bundle is read only once, since an error can
+ * repeat a hundred times a second.
+ */
 function sourceOf(programs: Map<string, Source[]>, file: string, line: number): string | undefined {
   if (!file.startsWith('file:')) return undefined
   const sources = programs.get(file) ?? sourcesIn(file)
@@ -44,7 +49,7 @@ function sourcesIn(file: string): Source[] {
       return name ? [{ name, line: index + 1 }] : []
     })
   } catch {
-    // The system has replaced the program meanwhile.
+    // An update has replaced the bundle while the program was running.
     return []
   }
 }

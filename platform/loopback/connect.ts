@@ -4,13 +4,19 @@ import { ownerOfOtherEnd } from './same-user'
 
 const PATIENCE_MS = 10_000
 
-/** Accounts below this number belong to the system and its services, not to people. */
+/** User ids below this number belong to the system and its services, not to people. */
 const FIRST_PERSON = 1000
 
-/** Reaches a program of this user. When somebody else's has taken its port, nothing is said to it. */
+/**
+ * Connects to a program of this user on a port of this computer. Rejects, before anything is sent, when a
+ * program of another user has taken the port.
+ */
 export const connectToSameUser = (port: number) => connectTo(port, owner => owner === process.getuid!())
 
-/** Reaches a program of this user, or a service of the system. */
+/**
+ * Connects to a program of this user or to a service of the system. Rejects when another person's program has
+ * taken the port.
+ */
 export const connectToOwnService = (port: number) =>
   connectTo(port, owner => owner === process.getuid!() || owner < FIRST_PERSON)
 

@@ -6,17 +6,26 @@ import { connectToSameUser } from './connect'
 
 const USUAL_PORT = '18080'
 
-/** The file of its accounts was damaged and had to be replaced, or something else went wrong there. */
+/**
+ * News from the local back end for the application: its file of accounts was damaged and has been replaced,
+ * or something failed there.
+ */
 export type LocalBackendNews = { damagedFile: string } | { failure: string }
 
-/** Lets every request to the local back end reach that of this user, also when it died and came back on another port. */
+/**
+ * Directs all requests for the local back end to this user's one, even after it crashed and was restarted on
+ * another port.
+ */
 export function followLocalBackend(tell: (news: LocalBackendNews) => unknown): void {
   let port: string | null = process.env.NUV_BACKEND_PORT || USUAL_PORT
-  /** Addresses that were made earlier still name a former one. */
+  /** All ports that the back end has had: addresses that were made earlier still contain a former one. */
   const ports = new Set([port])
   let joined: Promise<void> | null = null
 
-  /** The back end stays for as long as somebody has joined it, and tells everybody where it listens. */
+  /**
+   * Connects to the back end's socket, which tells its port. The back end runs as long as at least one such
+   * connection is open.
+   */
   function join(): Promise<void> {
     joined ??= new Promise(resolve => {
       const line = connect(path.join(homedir(), '.nuvra/backend.sock'))
@@ -35,7 +44,7 @@ export function followLocalBackend(tell: (news: LocalBackendNews) => unknown): v
       line
         .on('error', () => {})
         .on('close', () => {
-          // Whoever answers there now is another.
+          // The back end is gone: any program that answers on its port now is another one.
           if (isJoined) port = null
           joined = null
           resolve()

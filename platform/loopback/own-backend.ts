@@ -2,8 +2,8 @@ import path from 'node:path'
 import { pathToFileURL } from 'node:url'
 
 /**
- * Settles when there is a local back end, which this process has joined. Without one the application opens all the same,
- * and tells its user the reason, which is given then.
+ * Starts this user's local back end, or joins the one that is running. Resolves to `undefined` when it is
+ * ready, otherwise to the reason why there is none: the application opens anyway and tells the user.
  */
 export async function bringLocalBackend(applicationFolder: string): Promise<string | undefined> {
   const script = path.join(applicationFolder, 'scripts/local-backend.mjs')

@@ -22,21 +22,24 @@ test.each([
   ['127.0.0.1', '127.0.0.1'],
   ['127.0.0.1', '::ffff:127.0.0.1'],
   ['::', '127.0.0.1'],
-])('each end of a connection from %s to %s knows whose program holds the other', async (host, address) => {
-  const { server, port } = await listen(host)
-  const caller = connect(port, address)
-  const [[called]] = (await Promise.all([once(server, 'connection'), once(caller, 'connect')])) as [
-    [Socket],
-    unknown,
-  ]
-  for (const socket of [caller, called]) {
-    undo.push(() => socket.destroy())
-    expect(await isOfSameUser(socket, 1_000)).toBe(true)
-    expect(await isOfSameUser(socket, 1_000, somebodyElse)).toBe(false)
-  }
-})
+])(
+  'a server on %s and a client that connects to %s both detect whose program is at the other end',
+  async (host, address) => {
+    const { server, port } = await listen(host)
+    const caller = connect(port, address)
+    const [[called]] = (await Promise.all([once(server, 'connection'), once(caller, 'connect')])) as [
+      [Socket],
+      unknown,
+    ]
+    for (const socket of [caller, called]) {
+      undo.push(() => socket.destroy())
+      expect(await isOfSameUser(socket, 1_000)).toBe(true)
+      expect(await isOfSameUser(socket, 1_000, somebodyElse)).toBe(false)
+    }
+  },
+)
 
-test('whoever has left already is nobody', async () => {
+test('a client that has already disconnected does not count as a program of this user', async () => {
   const { server, port } = await listen('127.0.0.1')
   const caller = connect(port, '127.0.0.1', () => caller.end('something'))
   const [called] = (await once(server, 'connection')) as [Socket]
@@ -47,7 +50,7 @@ test('whoever has left already is nobody', async () => {
   expect(await isOfSameUser(called, 50, us)).toBe(false)
 })
 
-test('a program that is reached is one of this user, and one that is not there is missed at once', async () => {
+test('connecting to a port reaches a program of this user, and fails at once when no program listens', async () => {
   const { server, port } = await listen('127.0.0.1')
   server.once('connection', called => called.resume())
   const caller = await connectToSameUser(port)

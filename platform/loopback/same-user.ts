@@ -2,7 +2,7 @@ import { readFile } from 'node:fs/promises'
 import type { Socket } from 'node:net'
 import { setTimeout as wait } from 'node:timers/promises'
 
-/** Whether a program of this user holds the other end of a connection within this computer. */
+/** Whether the program at the other end of a connection within this computer belongs to this user. */
 export async function isOfSameUser(
   socket: Socket,
   patienceMs: number,
@@ -12,8 +12,10 @@ export async function isOfSameUser(
 }
 
 /**
- * Everybody who uses the computer can open its ports, and take one that is free. Who accepts connections may take a
- * while to do so: that is what the patience is for. Null when nobody holds the other end in time.
+ * The id of the user whose program is at the other end of a connection within this computer. All users of the
+ * computer can connect to its ports and listen on free ones, so the port alone proves nothing. A connection
+ * has no owner until the other program accepts it, so this retries for `patienceMs`. `null` when there is no
+ * owner by then.
  */
 export async function ownerOfOtherEnd(socket: Socket, patienceMs: number): Promise<number | null> {
   const there = endInList(socket.remoteAddress, socket.remotePort)
@@ -34,9 +36,15 @@ function endInList(address = '', port = 0): string {
 
 const hex = (bytes: Buffer) => bytes.toString('hex').toUpperCase()
 
-/** Programs that speak IPv6 reach an address of the older kind by a longer form of it. */
+/**
+ * Matches an IPv4 address with its port in Linux's lists of connections. The list for IPv6 has a prefix
+ * before it.
+ */
 const END = '(?:0{16}FFFF0000)?([0-9A-F]{8}:[0-9A-F]{4})'
-/** An end that no program holds, not yet or not any more, has the number 0 in place of a file's. */
+/**
+ * Matches a connection with the id of its user. One that no program holds, not yet or no longer, has the
+ * inode number 0 and isn't matched.
+ */
 const HELD_END = new RegExp(` ${END} ${END} \\w+ \\S+ \\S+ \\S+ +(\\d+) +\\d+ [1-9]`, 'g')
 
 type Owners = Map<string, number>
@@ -44,8 +52,9 @@ let reading: Promise<unknown> = Promise.resolve()
 let nextReading: Promise<Owners> | null = null
 
 /**
- * Who holds which end of which connection. The system takes milliseconds to list them: whoever asks meanwhile shares the
- * next list with all others, so that nobody is kept busy by a flood of connections.
+ * Maps each end of a connection to the id of the user who owns it. Linux takes milliseconds to list the
+ * connections, so all calls during one reading share the next: a flood of connections can't keep this process
+ * busy.
  */
 function listOwners(): Promise<Owners> {
   nextReading ??= reading.then(() => {
@@ -58,7 +67,7 @@ function listOwners(): Promise<Owners> {
 }
 
 async function readOwners(): Promise<Owners> {
-  // Without IPv6 there is no list of it.
+  // The file for IPv6 doesn't exist on a computer without IPv6.
   const lists = await Promise.all(
     ['tcp', 'tcp6'].map(name => readFile(`/proc/net/${name}`, 'latin1').catch(() => '')),
   )
