@@ -1,7 +1,10 @@
 import { Listeners } from '../desktop/listeners'
 import { failureText } from '../diagnostics/failure-text'
 
-/** The applications that use this back end have it in their logs. */
+/**
+ * Listeners for failures in the back end. Each gets a line of text, which the applications that use the back
+ * end write to their logs.
+ */
 export const failures = new Listeners<[line: string]>()
 
 export function reportFailure(what: string, error?: unknown): void {

@@ -18,18 +18,27 @@ process.on('uncaughtException', error => {
   process.exit(1)
 })
 
-/** Another user of this computer may have it already. */
+/**
+ * Port that is tried first. A program of another user of this computer may have taken it; then any free port
+ * is used.
+ */
 const PREFERRED_PORT = 18_080
 
-/** Only its user can open it, and only one back end runs with it. */
+/**
+ * Folder for all data of the back end. Only its user can open it, and a lock lets only one back end use it at
+ * a time.
+ */
 const folder = process.argv[2]!
-/** Of one that died, and whose callers are still there. */
+/** Port of a back end that crashed and that this one replaces. The applications still use that port. */
 const formerPort = Number(process.argv[3])
 const dataFile = path.join(folder, 'backend.json')
 
 const outside = new SystemOutside(process.env.DISPLAY ?? null)
 
-/** Mails go nowhere from here: whoever asked for one sits at this computer, and its link is what they want. */
+/**
+ * Opens the link of a mail in the browser instead of sending the mail: the user who requested it sits at this
+ * computer.
+ */
 function openMail({ to, subject, link }: Mail): void {
   outside.openUrl(link).catch(() => console.log(`${subject} (${to}): ${link}`))
 }
@@ -37,7 +46,7 @@ function openMail({ to, subject, link }: Mail): void {
 const { locale } = Intl.DateTimeFormat().resolvedOptions()
 const speechModels = new SpeechModels({ dataFolder: folder, locale })
 
-/** The numbers tell whoever started it why: see `scripts/local-backend.mjs`. */
+/** Exits because the back end can't start. The exit code tells `scripts/local-backend.mjs` the reason. */
 function giveUp(error: unknown): never {
   const { code, message } = error as NodeJS.ErrnoException
   console.error(`The local back end can't start: ${message}`)
@@ -71,12 +80,14 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, end)
 
 let { damagedFile } = backend
 
-// Who started it, and whoever joined later, holds a connection: it ends with the last of them.
+// Each process that uses the back end keeps a connection to this socket. The back end exits when the last one
+// closes.
 const companions = createServer(companion => {
   companion.on('error', () => {}).resume()
   companion.on('close', () => companions.getConnections((_, count) => count || end()))
   companion.write(String(backend.port))
-  // The application asks for news. Of a damaged file only the first hears, and tells its user.
+  // Only the application sends something here: it asks for news. The first one to ask learns of a damaged
+  // data file and tells its user.
   companion.once('data', () => {
     const tell = (news: LocalBackendNews) => companion.write(`\n${JSON.stringify(news)}`)
     if (damagedFile) tell({ damagedFile })
@@ -88,6 +99,6 @@ const companions = createServer(companion => {
   })
 })
 const door = path.join(folder, 'backend.sock')
-// One that was killed has left it behind.
+// A back end that was killed has left its socket file behind.
 await rm(door, { force: true }).catch(giveUp)
 companions.on('error', giveUp).listen(door)

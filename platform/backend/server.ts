@@ -32,16 +32,19 @@ import { TestSwitches } from './testing/test-switches'
 import { versionRoutes } from './version-routes'
 
 export type BackendOptions = {
-  /** 0 for any free port. */
+  /** Port to listen on; 0 chooses any free port. */
   port: number
-  /** Any free port does as well, when somebody else has taken this one. */
+  /** Whether the back end may use any free port when another program has taken `port`. */
   canMove?: boolean
-  /** Keeps accounts and data; without it they last as long as the back end. */
+  /** File that keeps accounts and data. Without it they are lost when the back end exits. */
   dataFile?: string
   modelServers?: ModelServer[]
   deliverMail?: (mail: Mail) => void
   recognisers: Pick<Recognisers, 'for' | 'close'>
-  /** Without them the recognisers understand every language. */
+  /**
+   * The speech models that can be downloaded. Without them, the recognisers are taken to understand every
+   * language.
+   */
   speechModels?: SpeechModels
   /** Adds the `/__test` routes, by which tests make the back end slow, refusing or broken. */
   test?: boolean
@@ -50,7 +53,7 @@ export type BackendOptions = {
 export type Backend = {
   port: number
   url: string
-  /** Where the data file lies now if it was damaged; the back end has begun a new one. */
+  /** Where the data file was moved to because it was damaged. The back end has started with an empty one. */
   damagedFile?: string
   close(): Promise<void>
 }

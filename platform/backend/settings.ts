@@ -1,43 +1,59 @@
 import type { ModelServer } from './model/model-server'
 
-/** What the back end allows and how it behaves. Tests change it while it runs. */
+/** What the back end allows and how it behaves. Tests change these settings while it runs. */
 export type BackendSettings = {
-  /** A new account works at once, or only after the link in its mail was opened. */
+  /** Whether a new account works at once, or only after its user has opened the link in a mail. */
   verification: 'at-once' | 'by-mail'
-  /** Whoever registers has to pass the safety check. Only its user reaches a back end on the own computer. */
+  /**
+   * Whether users have to pass a safety check against robots to register. The local back end doesn't need it,
+   * since only its own user can reach it.
+   */
   hasSafetyCheck: boolean
   accessTokenSeconds: number
   refreshTokenSeconds: number
   speechTokenSeconds: number
-  /** Null: as long as memory and disk allow. Only a service for many people has to set one. */
+  /**
+   * Longest dictation that is accepted. `null`: limited only by memory and disk. Only a service for many
+   * people needs a limit.
+   */
   longestDictationSeconds: number | null
-  /** How long a stream that was opened ahead of its dictation can be claimed. */
+  /** How long a speech stream that was opened in advance waits for its dictation before it is closed. */
   warmClaimSeconds: number
   offersChannel: boolean
   offersScenes: boolean
-  /** Scenes that there were once. */
+  /** Ids of speech scenes that are no longer offered. */
   withdrawnScenes: string[]
   phraseLimit: number
-  /** Without it the application asks the update host which version is the newest. */
+  /** The newest version of the application. `null` makes the application ask the update host instead. */
   release: Release | null
-  /** Where the user may have a language model. */
+  /** Servers on which the user may have a language model, the preferred one first. */
   modelServers: ModelServer[]
   polishDelayMs: number
   polishFailure: { status: number; code: string; message: string } | null
-  /** Tears the speech connection down when the text is due. */
+  /**
+   * For tests: breaks the speech connection after the user has stopped speaking, before the text is polished.
+   */
   tearAfterStop: boolean
-  /** The next answers of the agent's model. Without any it says that there is none. */
+  /**
+   * For tests: the next answers of the agent's model. When none is left, the user's own language model
+   * answers.
+   */
   agentReplies: AgentReply[]
 }
 
-/** One answer of the agent's model, which may think, write and call tools. */
+/**
+ * An answer of the agent's model that a test prescribes. It can contain thoughts, text and calls of tools.
+ */
 export type AgentReply = {
-  /** Kept for a request whose last message holds these words: agents that work side by side ask in any order. */
+  /**
+   * Reserves this answer for a request whose last message contains these words: agents that work side by side
+   * send their requests in any order.
+   */
   to?: string
   reasoning?: string
   text?: string
   toolCalls?: { name: string; arguments: object }[]
-  /** Breaks off after its text and says nothing more until the caller hangs up. */
+  /** Whether the answer stops after its text, without ending, until the client disconnects. */
   hangs?: boolean
 }
 

@@ -30,7 +30,7 @@ test('a version is current, outdated or no longer supported', async () => {
   expect(platforms.windows).toEqual(release)
 })
 
-test('pages speak the language of the reader', async () => {
+test('web pages are shown in the language of the reader', async () => {
   const read = async (path: string, language: string) =>
     (await call(backend, 'GET', path, undefined, { 'accept-language': language })).body
   expect(await read('/terms', 'zh-CN,zh;q=0.9')).toContain('<h1>服务条款</h1>')

@@ -4,12 +4,15 @@ import type { Routes } from './http/routes'
 import { releaseNotes } from './pages/release-notes'
 import type { BackendSettings, Release } from './settings'
 
-/** Which versions of the application may still be used, and which is the newest. */
+/**
+ * Routes that tell which version of the application is the newest, and whether an older one may still be
+ * used.
+ */
 export function versionRoutes(settings: BackendSettings): Routes {
   return {
     'GET /v1/version/check': ({ query }) => {
       const { release } = settings
-      // It came with the application: what is newer, only the update host knows.
+      // This back end came with the application and knows no newer version; the update host does.
       if (!release) throw new Refusal(404, 'unknown_release', 'Ask the update host.')
       const current = query.get('current_version') ?? ''
       const isNewer = isLower(current, release.latest_version)
@@ -28,7 +31,7 @@ export function versionRoutes(settings: BackendSettings): Routes {
       const release = settings.release ?? firstRelease
       return { json: { platforms: { windows: release, macos: release } } }
     },
-    // Nobody signs packages here: what the application may find is that it is up to date.
+    // The local back end offers no signed packages. The application only finds here that it is up to date.
     'GET /releases/feed.json': () => ({
       json: { version: (settings.release ?? firstRelease).latest_version, packages: {} },
     }),

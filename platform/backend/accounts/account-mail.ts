@@ -14,7 +14,7 @@ export type Mail = { to: string; subject: string; link: string }
 const LINK_SECONDS = 24 * 3600
 const USED_LINK = 'invalid_token'
 
-/** Writes the mails of an account; how they are delivered is up to whoever started the back end. */
+/** Writes the mails with links to verify an address or to reset a password. `deliver` sends them. */
 export class AccountMail {
   constructor(
     private readonly tokens: Tokens,
@@ -36,7 +36,7 @@ export class AccountMail {
   }
 }
 
-/** The pages that the links of the mails open. */
+/** The pages that open from the links in the mails. */
 export function mailLinkRoutes(accounts: Accounts, tokens: Tokens, store: Store): Routes {
   async function redeem(
     kind: 'verify' | 'reset',
@@ -81,7 +81,10 @@ export function mailLinkRoutes(accounts: Accounts, tokens: Tokens, store: Store)
 
 const message = (call: Call, zh: string, en: string) => ({ html: page(call, { zh, en }, '') })
 
-/** Who has opened a link reads why it doesn't work. */
+/**
+ * Shows a page with an explanation, instead of a JSON error, when a link from a mail has expired or was used
+ * before.
+ */
 function inBrowser(handler: (call: Call) => Promise<Reply>): Handler {
   return call =>
     handler(call).catch(error => {

@@ -27,7 +27,7 @@ test('a new user is signed in at once and sees profile and device', async () => 
   expect(devices).toMatchObject([{ device_id: 'laptop', platform: 'linux', is_current: true }])
 })
 
-test('registering needs a free address and, where there is one, a fresh safety check', async () => {
+test('registering needs an unused address and, where it is required, a new safety check', async () => {
   const user = await TestUser.register(backend, 'bob@example.com')
   expect(codeOf(await user.enter('register'))).toBe('409 email_exists')
   await backend.set({ hasSafetyCheck: true })
@@ -44,7 +44,7 @@ test('registering needs a free address and, where there is one, a fresh safety c
   })
 })
 
-test('an address that must be verified first cannot sign in before its link was opened', async () => {
+test('an account whose address has to be verified cannot sign in before the link in its mail was opened', async () => {
   await backend.set({ verification: 'by-mail' })
   const user = new TestUser(backend, 'cat@example.com')
   expect((await user.enter('register')).body).toEqual({ status: 'pending_email_verification' })
@@ -95,7 +95,7 @@ test('each refresh gives a new pair and ends the old refresh token', async () =>
   expect(codeOf(await user.call('GET', '/v1/me/profile'))).toBe('401 unauthorized')
 })
 
-test('a device can be signed out from another one, is told so, and can sign in again', async () => {
+test('a device that was signed out from another one learns the reason and can sign in again', async () => {
   const laptop = await TestUser.register(backend, 'fay@example.com')
   const desktop = new TestUser(backend, 'fay@example.com', 'desktop')
   await desktop.enter('login')
@@ -118,14 +118,14 @@ test('signing out ends the tokens', async () => {
   expect(codeOf(await user.call('GET', '/v1/me/profile'))).toBe('401 session_expired')
 })
 
-test('guessing passwords is stopped', async () => {
+test('signing in is blocked after ten wrong passwords', async () => {
   const user = await TestUser.register(backend, 'hal@example.com')
   const guess = () => user.enter('login', { password: 'wrong guess' })
   for (let attempt = 0; attempt < 10; attempt++) expect(codeOf(await guess())).toBe('401 invalid_credentials')
   expect(codeOf(await user.enter('login'))).toBe('429 rate_limited')
 })
 
-test('tests can make calls fail, wait or break off', async () => {
+test('tests can make requests fail or lose their response', async () => {
   const user = await TestUser.register(backend, 'ida@example.com')
   const profile = () => user.call('GET', '/v1/me/profile')
   await backend.fail({ path: '/v1/me/', status: 429, code: 'rate_limited', details: { retry_after_sec: 2 } })
@@ -139,7 +139,7 @@ test('tests can make calls fail, wait or break off', async () => {
   expect((await profile()).body.display_name).toBe('Ida')
 })
 
-test('accounts outlast a restart in a file that only its owner can read', async () => {
+test('accounts survive a restart in a file that only its owner can read', async () => {
   const folder = await mkdtemp(path.join(tmpdir(), 'nuvra-backend-'))
   const dataFile = path.join(folder, 'data', 'backend.json')
   const first = await startTestBackend({ dataFile })
@@ -156,7 +156,7 @@ test('accounts outlast a restart in a file that only its owner can read', async 
   await rm(folder, { recursive: true })
 })
 
-test('what could not be stored has not happened: the same request works once the disk takes it', async () => {
+test('a change that could not be saved is undone, and the same request works once the disk is writable', async () => {
   const folder = await mkdtemp(path.join(tmpdir(), 'nuvra-backend-'))
   const dataFile = path.join(folder, 'backend.json')
   const disk = await startTestBackend({ dataFile })

@@ -30,7 +30,10 @@ export class Accounts {
     private readonly settings: BackendSettings,
   ) {}
 
-  /** Tells which sign-in has just ended, so that its open connections can be closed. */
+  /**
+   * Calls the listener with the id of every sign-in that has just ended, so that its open connections can be
+   * closed.
+   */
   onSignedOut(listener: (signIn: string) => void): void {
     this.signOutListeners.add(listener)
   }
@@ -75,12 +78,12 @@ export class Accounts {
       account.passwordHash = passwordHash
       return account.signIns.splice(0)
     })
-    // They were guesses at the one that is forgotten.
+    // Reset the count of failed sign-ins: these were guesses at the old password.
     this.failedSignIns.forget(account.email.toLowerCase())
     this.tellSignedOut(ended)
   }
 
-  /** A device has one sign-in at a time: a new one takes the place of the old. */
+  /** Signs a device in. This ends its previous sign-in, since a device has only one at a time. */
   async signIn(account: Account, device: Device): Promise<TokenPair> {
     const now = new Date().toISOString()
     const signIn = {
@@ -139,7 +142,7 @@ export class Accounts {
     this.tellSignedOut([ended])
   }
 
-  /** Whom the claims of a token speak for, as long as that sign-in lasts. */
+  /** The account and sign-in that a token belongs to. Throws when the sign-in has ended or was revoked. */
   callerOf(claims: Extract<Claims, { signIn: string }>): Caller {
     const account = this.byId(claims.account)
     const signIn = account?.signIns.find(({ id }) => id === claims.signIn)
@@ -148,7 +151,7 @@ export class Accounts {
     return { account, signIn }
   }
 
-  /** A handler that answers only signed-in callers. */
+  /** Wraps a handler so that it answers only requests with a valid access token. */
   authorised(handler: (call: Call, caller: Caller) => Reply | Promise<Reply>): Handler {
     return call => handler(call, this.identify(call))
   }
@@ -192,7 +195,7 @@ export function requireVerified(account: Account): void {
   if (!account.verified) throw new Refusal(403, 'email_not_verified', 'Email not verified.')
 }
 
-/** Applications that don't know their device yet call it "unknown". */
+/** An application that doesn't know its device's id yet sends "unknown", which matches every device. */
 const isSameDevice = (given: unknown, known: string) =>
   given === known || given === 'unknown' || (known === 'unknown' && given !== undefined)
 

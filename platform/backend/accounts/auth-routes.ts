@@ -25,7 +25,7 @@ const refreshTokenSchema = z.object({ refresh_token: z.string() })
 
 const TEN_MINUTES = 600_000
 
-/** Registering, signing in and out, and the mails that go with it. */
+/** Routes to register, sign in and sign out, and to request mails for verification and new passwords. */
 export function authRoutes(
   accounts: Accounts,
   tokens: Tokens,
@@ -73,7 +73,7 @@ export function authRoutes(
       return { json: { status: 'signed_out' } }
     },
 
-    // Both answer alike for every address, so that nobody learns who has an account.
+    // Both routes respond the same for every address. Otherwise anybody could find out who has an account.
     'POST /v1/auth/resend-verification': call => {
       const { email } = parse(z.object({ email: emailSchema }), call.body)
       requireHuman(call, 'auth_resend_verification')

@@ -13,7 +13,7 @@ const styleSchema = z.object({
   is_enabled: z.boolean(),
 })
 
-/** What users see and change about their account. */
+/** Routes to read and change the profile, the signed-in devices and the writing style of an account. */
 export function meRoutes(accounts: Accounts, store: Store): Routes {
   return {
     'GET /v1/me/profile': accounts.authorised((_, { account }) => ({ json: profileOf(account) })),

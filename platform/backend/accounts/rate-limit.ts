@@ -1,6 +1,6 @@
 import { Refusal } from '../http/refusal'
 
-/** Allows so many attempts for each key within a span of time. */
+/** Limits the number of attempts for each key, such as an address, within a span of time. */
 export class RateLimit {
   private readonly attempts = new Map<string, number[]>()
 

@@ -1,6 +1,6 @@
 import { createHmac, randomUUID, timingSafeEqual } from 'node:crypto'
 
-/** What a token is good for, and for whom. */
+/** What a token permits, and to which account. The token contains these fields. */
 export type Claims =
   | { kind: 'access'; account: string; signIn: string; turn: number }
   | { kind: 'refresh'; account: string; signIn: string; turn: number }
@@ -24,7 +24,7 @@ export class Tokens {
     return { token: `${content}.${this.sign(content)}`, expiresAt: new Date(expires).toISOString() }
   }
 
-  /** Null for a token that this back end never issued for this use. */
+  /** Returns the claims of a token; `null` if this back end never issued it for this use. */
   read<K extends Kind>(kind: K, token: string): Reading<K> | null {
     const end = token.lastIndexOf('.')
     const signature = Buffer.from(this.sign(token.slice(0, end)))
@@ -34,7 +34,7 @@ export class Tokens {
     return claims.kind === kind ? { claims, expired: claims.exp * 1000 <= Date.now() } : null
   }
 
-  /** For tokens that work a single time. */
+  /** Reads a token that works only once. `null` when it has expired or was used before. */
   readOnce<K extends Kind>(kind: K, token: string): ClaimsOf<K> | null {
     const reading = this.read(kind, token)
     if (!reading || reading.expired || this.used.has(token)) return null
@@ -42,7 +42,7 @@ export class Tokens {
     return reading.claims
   }
 
-  /** What it was used for came to nothing. */
+  /** Lets a token be used again, because the action that it was used for has failed. */
   giveBack(token: string): void {
     this.used.delete(token)
   }

@@ -2,7 +2,7 @@ import { z } from 'zod'
 
 const lines = z.array(z.string()).default([])
 
-/** What the application says of the agent and its user with each question. */
+/** What the application sends about the agent and its user with each request. */
 export const promptVariablesSchema = z.object({
   client_context: z.object({ timezone: z.string().optional() }).default({}),
   prompt_profile: z
@@ -17,7 +17,10 @@ export const promptVariablesSchema = z.object({
     .default({ voice: {}, memory_policy: {}, user_context: {} }),
 })
 
-/** Models that people run themselves take in little at once: this leaves the room to the conversation. */
+/**
+ * Writes the instructions for the agent's model. They are short, because models on users' computers can read
+ * only little text at once, and the conversation needs that room.
+ */
 export function agentInstructions(
   { client_context, prompt_profile }: z.infer<typeof promptVariablesSchema>,
   { memory, hasTools }: { memory: string; hasTools: boolean },

@@ -46,7 +46,7 @@ test('conversations keep numbered messages and take their title from the first o
   expect((await user.call('GET', path)).status).toBe(404)
 })
 
-test('the model streams the answers that a test gives it, then says that it is none', async () => {
+test('the answers that a test has set are streamed, then the agent says that there is no language model', async () => {
   await backend.set({
     agentReplies: [
       { to: 'weather', text: 'Rain.' },
@@ -69,7 +69,7 @@ test('the model streams the answers that a test gives it, then says that it is n
   expect((await chat()).at(-1).finish_reason).toBe('stop')
 })
 
-test('the user’s own model answers, with the messages, the tools and what is known of the user', async () => {
+test('the user’s own model gets the messages, the tools and what the agent remembers about the user', async () => {
   const server = await startModelServer()
   const toolCalls = [{ name: 'look', arguments: {} }]
   server.reply = () => ({ thoughts: 'Hm.', text: 'Let me look.', toolCalls })
@@ -105,7 +105,7 @@ test('the user’s own model answers, with the messages, the tools and what is k
   await server.close()
 })
 
-describe('in files', () => {
+describe('stored conversations', () => {
   let folder: string
   let dataFile: string
   let tokens: TestUser['tokens']
@@ -125,21 +125,22 @@ describe('in files', () => {
   })
   afterEach(() => rm(folder, { recursive: true }))
 
-  /** Starts a back end for a single question. */
+  /** Starts a back end, sends it a single request about conversations and stops it. */
   async function ask(method: string, conversation = '') {
     const started = await startTestBackend({ dataFile })
     const asking = new TestUser(started, 'cat@example.com')
     asking.tokens = tokens
     const { status, body } = await asking.call(method, `/v1/agent/conversations${conversation}`)
-    // It tells once more what it could not store.
+    // Closing the back end fails, too, while the accounts can't be saved.
     await started.close().catch(() => {})
     return status === 200 ? body : status
   }
   const wordsIn = async (name: string) =>
     (await readFile(path.join(folder, name), 'latin1')).includes(message.content)
 
-  test('conversations that an older version kept with the accounts move over, also when that is broken off', async () => {
-    // They stand in their new place, but can't leave the old one.
+  test('move from the accounts, where older versions kept them, to a file of their own, even if the first attempt fails', async () => {
+    // This folder prevents the accounts from being saved: the conversations are copied, but can't be deleted
+    // there.
     await mkdir(`${dataFile}.tmp`)
     expect(await ask('GET')).toBe(500)
     await rm(`${dataFile}.tmp`, { recursive: true })
@@ -148,7 +149,7 @@ describe('in files', () => {
     expect(await ask('GET', '/one')).toMatchObject({ title: 'One', messages: [message] })
   })
 
-  test('nothing is left of a conversation that was deleted', async () => {
+  test('leave no text in the files when they are deleted', async () => {
     await ask('GET')
     expect(await wordsIn('conversations.db')).toBe(true)
     expect(await ask('DELETE', '/one')).toEqual({})
@@ -156,14 +157,14 @@ describe('in files', () => {
     for (const name of await readdir(folder)) expect([name, await wordsIn(name)]).toEqual([name, false])
   })
 
-  test('a damaged file is kept beside a new one', async () => {
+  test('start anew when their file is damaged, which is kept beside the new one', async () => {
     await ask('GET')
     await writeFile(path.join(folder, 'conversations.db'), 'something else'.repeat(1_000))
     expect(await ask('GET')).toEqual({ conversations: [] })
     expect(await readdir(folder)).toContainEqual(expect.stringContaining('conversations.db.damaged-'))
   })
 
-  test('a file of a newer version is left to that', async () => {
+  test('are left unchanged in a file of a newer version', async () => {
     const newer = new Sqlite(path.join(folder, 'conversations.db'))
     newer.pragma('user_version = 99')
     newer.close()
@@ -171,7 +172,7 @@ describe('in files', () => {
     expect((await readdir(folder)).filter(name => name.includes('damaged'))).toEqual([])
   })
 
-  test('where a part of the file is damaged, all others move to a new one', async () => {
+  test('move to a new file when a part of theirs is damaged, except for those in the damaged part', async () => {
     const store = await Store.open()
     const file = path.join(folder, 'conversations.db')
     const before = new ConversationArchive(store, file)

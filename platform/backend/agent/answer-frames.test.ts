@@ -3,7 +3,7 @@ import { AnswerFrames } from './answer-frames'
 
 type Delta = { reasoning_content?: string; content?: string; tool_calls?: object[] }
 
-/** The thoughts, the text and the calls of an answer that comes in these pieces. */
+/** Returns the thoughts, the text and the tool calls of an answer that arrives in these pieces. */
 function read(deltas: object[]) {
   const frames = new AnswerFrames()
   const choices = [...deltas.map(delta => ({ delta })), { delta: {}, finish_reason: 'stop' }]
@@ -22,9 +22,11 @@ test.each<[string, object[], string, string]>([
   ['in the usual field', [{ reasoning_content: 'Hm.' }, { content: 'Hello.' }], 'Hm.', 'Hello.'],
   ['nowhere', inPieces('<thin> & <think>'), '', '<thin> & <think>'],
   ['without an end', inPieces('<think>Hm </th'), 'Hm </th', ''],
-])('thoughts stand %s', (_, deltas, thoughts, text) => expect(read(deltas)).toEqual([thoughts, text, []]))
+])('thoughts are separated from the text: thoughts %s', (_, deltas, thoughts, text) =>
+  expect(read(deltas)).toEqual([thoughts, text, []]),
+)
 
-test('calls that a server gives the same number stay apart, and those without an id get one', () => {
+test('tool calls to which a server gives the same number stay separate, and calls without an id get one', () => {
   const call = (index: number, id?: string) => ({ tool_calls: [{ index, id, function: { arguments: '1' } }] })
   const [, , calls] = read([call(0, 'a'), call(0), call(0, 'b'), call(0), call(1), call(1)])
   const rest = { function: { arguments: '1' } }

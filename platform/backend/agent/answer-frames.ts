@@ -1,4 +1,5 @@
-// Servers differ in where the thoughts of a model stand, and in how they count its tool calls. Callers know one way.
+// Servers differ in where they put a model's thoughts and in how they number its tool calls. This file
+// converts their answers into the one form that the application reads.
 import { randomUUID } from 'node:crypto'
 import { z } from 'zod'
 
@@ -10,11 +11,14 @@ const choiceSchema = z.looseObject({
 })
 const frameSchema = z.looseObject({ choices: z.tuple([choiceSchema]) })
 
-/** Takes the frames of one answer in their order. */
+/** Converts the frames of one answer. They have to be passed in their order. */
 export class AnswerFrames {
   private readonly words = new ThoughtsAndText()
   private readonly callIds: string[] = []
-  /** Which call the rest belongs to that comes under a server's number. */
+  /**
+   * For each number that the server gives to tool calls, the position of the call that further pieces with
+   * this number belong to.
+   */
   private readonly callUnder = new Map<number, number>()
 
   take(data: string): string | object {
@@ -44,7 +48,7 @@ export class AnswerFrames {
   }
 }
 
-/** Null for the end of the answer, which is no JSON. */
+/** Parses a frame. `null` for the end of the answer, which isn't JSON. */
 function parseJson(data: string): unknown {
   try {
     return JSON.parse(data)
@@ -56,10 +60,12 @@ function parseJson(data: string): unknown {
 const BEGIN = '<think>'
 const END = '</think>'
 
-/** Tells thoughts at the beginning of a text from the text. */
+/**
+ * Separates the thoughts at the beginning of an answer, which stand between `<think>` tags, from its text.
+ */
 class ThoughtsAndText {
   private place: 'beginning' | 'thoughts' | 'text' = 'beginning'
-  /** What may be a part of a mark. */
+  /** The end of the last piece, if it may be the beginning of a tag. */
   private held = ''
 
   split(words: string, isLast: boolean): { thoughts: string; text: string } {

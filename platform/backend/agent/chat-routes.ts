@@ -20,14 +20,17 @@ const chatSchema = z.looseObject({
 type ChatRequest = z.infer<typeof chatSchema>
 
 const MODEL = 'chat-agent'
-/** In the language in which it was asked. */
+/** The agent's answer when there is no language model, in the language of the question. */
 const noModel = (asked: string): AgentReply => ({
   text: /\p{Script=Han}/u.test(asked)
     ? '这台电脑上还没有语言模型。安装 [Ollama](https://ollama.com)，再运行 `ollama pull qwen3`，Nuvra 会自动找到它。'
     : 'There is no language model on this computer yet. Install [Ollama](https://ollama.com) and run `ollama pull qwen3`: Nuvra finds it by itself.',
 })
 
-/** The agent's model is the user's own, if they have one. There are no tools that this machine could reach for it. */
+/**
+ * Routes of the agent. The user's own language model answers, if there is one. The local back end has no
+ * tools and no connections to other services.
+ */
 export function chatRoutes(accounts: Accounts, settings: BackendSettings, models: LanguageModels): Routes {
   return {
     'POST /v1/agent/chat/completions': accounts.authorised(async (call, { account }) => {
@@ -61,7 +64,10 @@ export function chatRoutes(accounts: Accounts, settings: BackendSettings, models
   }
 }
 
-/** The application sends what they are made of, which no other server knows. */
+/**
+ * Adds the instructions for the model. They are made from fields of the application that other servers don't
+ * know, and replace these.
+ */
 function withInstructions(request: ChatRequest, memory: string) {
   const { persona, client_context, prompt_profile, messages, ...rest } = request
   const variables = parse(promptVariablesSchema, { client_context, prompt_profile })

@@ -7,7 +7,10 @@ import { type Store, setAside } from '../data/store'
 
 export type ConversationHead = Omit<Conversation, 'messages' | 'feedback'>
 
-/** To be raised when older versions would misread the file: they leave it as it is. */
+/**
+ * Version of the database file. Raise it when older versions would misread the file: they then leave it
+ * unchanged.
+ */
 const VERSION = 0
 
 const SCHEMA = `
@@ -28,8 +31,8 @@ const SCHEMA = `
   ) STRICT, WITHOUT ROWID;`
 
 /**
- * Conversations grow without end. They have a database of their own, in which a turn costs the same however many there
- * are. Every change stands on the disk when its method is through.
+ * Stores the agent's conversations. They have a database of their own, because they grow without limit and
+ * adding messages must not become slower. Every change is on disk when the method that makes it resolves.
  */
 export class ConversationArchive {
   private database: Database | null = null
@@ -40,7 +43,7 @@ export class ConversationArchive {
     private readonly file = ':memory:',
   ) {}
 
-  /** Runs an operation as a whole or not at all. */
+  /** Runs an operation in a transaction. If the file turns out to be damaged, it is replaced first. */
   async run<Result>(operation: (conversations: Conversations) => Result): Promise<Result> {
     await this.open()
     const runNow = () => {
@@ -52,7 +55,7 @@ export class ConversationArchive {
     } catch (error) {
       if (!tellsOfDamage(error)) throw error
       this.database!.close()
-      // Should this fail, the next caller begins again.
+      // If replacing the file fails, the next operation opens it again.
       this.opening = null
       this.database = replaceDamaged(this.file)
       this.opening = Promise.resolve()
@@ -60,7 +63,10 @@ export class ConversationArchive {
     }
   }
 
-  /** Leaves nothing of it in the files, nor in the log that SQLite keeps beside them. */
+  /**
+   * Deletes a conversation from the file and from the log that SQLite keeps beside it, so that no text
+   * remains on disk. False when there was none.
+   */
   async delete(account: string, id: string): Promise<boolean> {
     const isDeleted = await this.run(conversations => conversations.delete(account, id))
     this.database!.pragma('wal_checkpoint(TRUNCATE)')
@@ -72,7 +78,7 @@ export class ConversationArchive {
     this.database?.close()
   }
 
-  /** Happens at the first use, if not before. */
+  /** Opens the database. The first operation does the same if this wasn't called before. */
   open(): Promise<void> {
     this.opening ??= this.prepare().catch(error => {
       this.opening = null
@@ -92,7 +98,10 @@ export class ConversationArchive {
     }
   }
 
-  /** Older versions kept conversations with their accounts. They leave there when they stand here. */
+  /**
+   * Moves the conversations that older versions stored with the accounts into the database. They are deleted
+   * from the accounts only when they are stored here.
+   */
   private async takeOver(database: Database): Promise<void> {
     const former = this.store.data.accounts.filter(({ conversations }) => conversations.length > 0)
     if (former.length === 0) return
@@ -135,16 +144,19 @@ function openDatabase(file: string): Database {
   }
 }
 
-/** The files that SQLite puts beside it are as private as this one. */
+/**
+ * Creates the file so that only its owner can read it. SQLite gives the same permissions to the files beside
+ * it.
+ */
 function createForOwner(file: string): void {
   mkdirSync(path.dirname(file), { recursive: true, mode: 0o700 })
   appendFileSync(file, '', { mode: 0o600 })
 }
 
-/** The new one has every conversation that can still be read. */
+/** Renames a damaged file and creates a new one with every conversation that can still be read. */
 function replaceDamaged(file: string): Database {
   const damagedFile = setAside(file)
-  // Else SQLite would take the log of the damaged file for that of the new one.
+  // Otherwise SQLite would apply the log of the damaged file to the new one.
   for (const part of ['-wal', '-shm'])
     if (existsSync(file + part)) renameSync(file + part, damagedFile + part)
   const database = openDatabase(file)
@@ -160,7 +172,10 @@ function replaceDamaged(file: string): Database {
   return database
 }
 
-/** With their accounts. Read from both ends: a damaged page hides what lies behind it. */
+/**
+ * Finds the ids of the readable conversations, with their accounts. Reads the table from both ends, because a
+ * damaged page hides the rows behind it.
+ */
 function readableIds(damaged: Database): Map<string, string> {
   const ids = new Map<string, string>()
   for (const order of ['ASC', 'DESC']) {
@@ -213,7 +228,7 @@ export class Conversations {
     }
   }
 
-  /** Messages never change: only those that follow the stored ones are new. */
+  /** Stores a conversation. Its messages never change, so only new ones are added. */
   put(account: string, { messages, feedback, ...head }: Conversation): void {
     this.database
       .prepare(
@@ -227,7 +242,7 @@ export class Conversations {
     for (const message of messages) add.run(head.id, message.seq, JSON.stringify(message))
   }
 
-  /** False when there is none. */
+  /** Returns false when the account has no such conversation. */
   delete(account: string, id: string): boolean {
     const remove = this.database.prepare('DELETE FROM conversations WHERE id = ? AND account = ?')
     return remove.run(id, account).changes > 0

@@ -24,9 +24,12 @@ const memorySchema = z.object({ memory: z.string(), is_enabled: z.boolean() })
 
 const TITLE_CHARACTERS = 40
 
-/** What the agent and its user said to each other, and what the agent remembers of the user. */
+/**
+ * Routes for the conversations between the agent and its user, and for what the agent remembers about the
+ * user.
+ */
 export function conversationRoutes(accounts: Accounts, store: Store, archive: ConversationArchive): Routes {
-  /** Answers with what the operation gives, once its changes are stored. */
+  /** Creates a handler that responds with the result of the operation, once its changes are stored. */
   const archived = (operation: (call: Call, conversations: Conversations, account: string) => unknown) =>
     accounts.authorised(async (call, { account }) => ({
       json: await archive.run(conversations => operation(call, conversations, account.id)),
@@ -107,7 +110,7 @@ const notFound = () => new Refusal(404, 'conversation_not_found', 'No such conve
 
 const headOf = ({ messages, feedback, ...head }: Conversation) => head
 
-/** The beginning of what the user first said. */
+/** Uses the beginning of the user's first message as the title. */
 function titleFrom({ messages }: Conversation): string {
   const [firstLine = ''] = (messages.find(({ role }) => role === 'user')?.content ?? '').trim().split('\n')
   return [...firstLine].slice(0, TITLE_CHARACTERS).join('')

@@ -7,11 +7,17 @@ const signInSchema = z.object({
   appVersion: z.string(),
   createdAt: z.string(),
   lastSeenAt: z.string(),
-  /** Counts the refreshes; only the newest refresh token carries this number. */
+  /** Number of refreshes so far. Only the newest refresh token carries this number. */
   turn: z.number(),
-  /** Until the newest access token is used, the answer that brought it may have been lost on its way. */
+  /**
+   * Whether the newest access token has been used. Until then, the response that delivered it may have been
+   * lost, so the refresh can be repeated.
+   */
   isTurnConfirmed: z.boolean().default(true),
-  /** Signed out from another device. The record stays, so that this device can be told why. */
+  /**
+   * Whether the device was signed out from another one. The record stays, so that this device can be told
+   * why.
+   */
   revoked: z.boolean(),
 })
 export type SignIn = z.infer<typeof signInSchema>
@@ -52,7 +58,7 @@ const conversationSchema = z.object({
   created_at: z.string(),
   updated_at: z.string(),
   messages: z.array(agentMessageSchema),
-  /** What the user thought of answers, by the id that their application gave them. */
+  /** The user's ratings of answers, by the id that the application gave each answer. */
   feedback: z.record(z.string(), z.enum(['up', 'down'])).default({}),
 })
 export type Conversation = z.infer<typeof conversationSchema>
@@ -76,18 +82,23 @@ const accountSchema = z.object({
   scenes: z.object({ favorite_scene_ids: z.array(z.string()), active_scene_id: z.string() }),
   phrases: z.array(phraseSchema),
   phraseGroups: z.array(phraseGroupSchema),
-  /** Empty: they have a place of their own by now, but older versions look for them here. */
+  /**
+   * Always empty: conversations are in a database of their own now, but older versions look for them here.
+   */
   conversations: z.array(conversationSchema),
   memory: z.object({ memory: z.string(), is_enabled: z.boolean(), updated_at: z.string().nullable() }),
 })
 export type Account = z.infer<typeof accountSchema>
 
-/** To be raised when older versions would misread the file: they leave it as it is and refuse to start. */
+/**
+ * Version of the data file. Raise it when older versions would misread the file: they then leave it unchanged
+ * and refuse to start.
+ */
 export const VERSION = 1
 
 export const backendDataSchema = z.object({
   version: z.literal(VERSION),
-  /** Signs every token. */
+  /** Key that signs every token. */
   secret: z.string(),
   accounts: z.array(accountSchema),
 })

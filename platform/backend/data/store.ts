@@ -7,7 +7,9 @@ import { z } from 'zod'
 import { NewerDataError } from './newer-data'
 import { type BackendData, backendDataSchema, VERSION } from './records'
 
-/** Everything the back end keeps, in memory and, when it has a file, in one file that only its owner can read. */
+/**
+ * All data of the back end, in memory and, if a file is given, in that file, which only its owner can read.
+ */
 export class Store {
   private writing = Promise.resolve()
   private next: Promise<void> | null = null
@@ -16,7 +18,7 @@ export class Store {
   private constructor(
     readonly data: BackendData,
     private readonly file?: string,
-    /** Where the file lies that could not be read, and in whose place there is a new one now. */
+    /** Where the previous file was moved to because it was damaged. The store has started with a new one. */
     readonly damagedFile?: string,
   ) {}
 
@@ -33,9 +35,9 @@ export class Store {
   }
 
   /**
-   * Nothing counts as changed before it is stored: what can't be is taken back, so that the caller can try again.
-   * Earlier changes may be taken back before `change` runs, so it looks for its records itself; accounts stay the same
-   * objects.
+   * Makes a change and saves it. If saving fails, the change is undone, so that the caller can try again.
+   * Earlier changes may be undone before `change` runs, so `change` has to look up its records itself; the
+   * account objects stay the same.
    */
   change<T>(change: () => T): Promise<T> {
     return this.changes.runExclusive(async () => {
@@ -51,7 +53,7 @@ export class Store {
     })
   }
 
-  /** Settles when the data as it is now stands in the file. Calls that come while a write runs share the next. */
+  /** Resolves when the data as it is now is in the file. Calls during a write share the next write. */
   save(): Promise<void> {
     const { file } = this
     if (!file) return Promise.resolve()
@@ -66,7 +68,7 @@ export class Store {
   }
 }
 
-/** Of whatever is no record of ours it is 0. */
+/** Reads the version of a data file; 0 for a file that isn't one. */
 const versionSchema = z.object({ version: z.number().catch(0) }).catch({ version: 0 })
 
 function parseJson(text: string): unknown {
@@ -92,7 +94,7 @@ async function readIfThere(file: string): Promise<string | null> {
   }
 }
 
-/** Gives the name that it keeps, which says when that was. */
+/** Renames a damaged file, with the time in its new name, and returns that name. */
 export function setAside(file: string): string {
   const damagedFile = `${file}.damaged-${new Date().toISOString().replace(/[:.]/g, '-')}`
   renameSync(file, damagedFile)
@@ -106,7 +108,7 @@ async function writeData(file: string, data: BackendData): Promise<void> {
   await mkdir(folder, { recursive: true, mode: 0o700 })
   await writeFile(unfinished, JSON.stringify(data), { mode: 0o600, flush: true })
   await rename(unfinished, file)
-  // Else a power failure could bring back the file from before.
+  // Flush the folder, too: otherwise a power failure could restore the previous file.
   const names = await open(folder)
   await names.sync().finally(() => names.close())
 }

@@ -17,7 +17,7 @@ async function statusOf(headers: Record<string, string>): Promise<number | undef
   return response.statusCode
 }
 
-test('pages of other sites are refused, whatever name they gave the address', async () => {
+test("requests from pages of other sites are refused, even if the site's domain points to this address", async () => {
   const own = `127.0.0.1:${backend.port}`
   expect(await statusOf({ host: own })).toBe(200)
   expect(await statusOf({ host: own, origin: `http://${own}` })).toBe(200)
@@ -29,13 +29,16 @@ test('pages of other sites are refused, whatever name they gave the address', as
   expect(statusCode).toBe(404)
 })
 
-// Only root can be somebody else.
-test.runIf(process.getuid!() === 0)('other users of the computer are not heard', async () => {
-  const call = async (uid: number) => {
-    const program = `fetch('${backend.url}').then(({ status }) => console.log(status), () => {})`
-    const { stdout } = await promisify(execFile)(process.execPath, ['-e', program], { uid, cwd: '/' })
-    return stdout.trim()
-  }
-  expect(await call(0)).toBe('200')
-  expect(await call(65_534)).toBe('')
-})
+// Only root can run a program as another user.
+test.runIf(process.getuid!() === 0)(
+  'connections of other users of the computer are closed without a response',
+  async () => {
+    const call = async (uid: number) => {
+      const program = `fetch('${backend.url}').then(({ status }) => console.log(status), () => {})`
+      const { stdout } = await promisify(execFile)(process.execPath, ['-e', program], { uid, cwd: '/' })
+      return stdout.trim()
+    }
+    expect(await call(0)).toBe('200')
+    expect(await call(65_534)).toBe('')
+  },
+)

@@ -3,12 +3,15 @@ import type { Server as HttpServer, IncomingMessage } from 'node:http'
 import { type AddressInfo, createServer, type Server, type Socket } from 'node:net'
 import { isOfSameUser } from '../../loopback/same-user'
 
-/** The caller is in the list from the beginning; only one that has left already is missing. */
+/**
+ * How long to look for the owner of a connection. A client is in the system's list as soon as it connects, so
+ * only one that has already left isn't found.
+ */
 const PATIENCE_MS = 1_000
 
 /**
- * Takes the connections of an HTTP server and hands over those of this user's programs. Whoever else uses the computer
- * can reach the port as well, and is hung up on before they are heard.
+ * Accepts the connections for an HTTP server and hands over only those of this user's programs. Other users
+ * of the computer can reach the port, too: their connections are closed before anything is read from them.
  */
 export class FrontDoor {
   private readonly server: Server
@@ -27,13 +30,16 @@ export class FrontDoor {
     })
   }
 
-  /** Gives the port at which it is found. */
+  /**
+   * Starts to listen on a port of this computer and returns the port, which differs from the given one if
+   * that is 0.
+   */
   async open(port: number): Promise<number> {
     await once(this.server.listen(port, '127.0.0.1'), 'listening')
     return (this.server.address() as AddressInfo).port
   }
 
-  /** Settles when nobody is connected any more. */
+  /** Resolves when all connections are closed. */
   close(): Promise<void> {
     return new Promise(resolve => {
       this.server.close(() => resolve())
@@ -45,8 +51,9 @@ export class FrontDoor {
 const OWN_NAMES = ['127.0.0.1', 'localhost']
 
 /**
- * The user's browser may call on behalf of any site. It tells on whose, unless the site has given its own name this
- * address: then the name gives it away.
+ * Whether a request comes from a web page of another site, which the user's browser may send. The browser
+ * names the site in `origin`. A site can also let its own domain point to 127.0.0.1: then the `host` header
+ * has that domain.
  */
 export function isFromOutsidePage({ headers: { host = '', origin } }: IncomingMessage): boolean {
   const isOwnName = OWN_NAMES.includes(host.replace(/:\d+$/, ''))

@@ -6,13 +6,18 @@ import { readBody } from './read-body'
 import { Refusal } from './refusal'
 import { type Call, findRoute, type Reply, type Routes } from './routes'
 
-/** Tells a caller that it is this back end that answers on the port. */
+/**
+ * Response header by which a client recognises that this back end answers on the port, and no other program.
+ */
 export const BACKEND_HEADER = 'x-nuv-backend'
 
-/** Whoever calls again needn't be looked at again. */
+/**
+ * Time until an idle connection is closed. It is long, because the owner of every new connection has to be
+ * checked.
+ */
 const KEPT_OPEN_MS = 60_000
 
-/** Looks at every call before its handler does: it may wait, throw a refusal, or hang up. */
+/** Runs before the handler of every request: it can delay the request, refuse it, or break the connection. */
 export type Gatekeeper = (call: Call, hangUp: () => void) => Promise<void>
 
 export function createHttpServer(routes: Routes, gatekeeper?: Gatekeeper): Server {

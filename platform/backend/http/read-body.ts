@@ -7,7 +7,7 @@ const LONGEST_BODY = 4_000_000
 export async function readBody(request: IncomingMessage): Promise<unknown> {
   const chunks: Buffer[] = []
   let length = 0
-  // All of it must be read: a caller that is still sending doesn't hear the refusal.
+  // Read the whole body even if it is too long: a client that is still sending wouldn't receive the refusal.
   for await (const chunk of request as AsyncIterable<Buffer>) {
     length += chunk.length
     if (length <= LONGEST_BODY) chunks.push(chunk)

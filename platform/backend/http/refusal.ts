@@ -1,4 +1,4 @@
-/** A request that ends in an error answer; whoever notices the reason throws it. */
+/** Thrown anywhere in the handling of a request to answer it with an error status and code. */
 export class Refusal extends Error {
   constructor(
     readonly status: number,

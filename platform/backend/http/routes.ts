@@ -3,13 +3,13 @@ import { Refusal } from './refusal'
 
 export type Call = {
   path: string
-  /** The parts of the path that its pattern names with a colon. */
+  /** The parts of the path that the route's pattern names with a colon. */
   params: Record<string, string>
   query: URLSearchParams
   headers: IncomingHttpHeaders
-  /** JSON or form fields as they came; every handler reads them through its schema. */
+  /** Parsed JSON or form fields, not validated yet: every handler parses them with its schema. */
   body: unknown
-  /** Fires when the caller hangs up. */
+  /** Aborted when the client disconnects. */
   signal: AbortSignal
 }
 

@@ -8,42 +8,54 @@ export type Question = { instruction: string; messages: ModelMessage[] }
 
 type ChatRequest = { messages: unknown[]; tools?: unknown }
 
-/** The code of a refusal that a request without tools doesn't meet. */
+/** Code of the refusal when a model can't call tools. The same request without tools works. */
 export const CALLS_NO_TOOLS = 'model_calls_no_tools'
 
-/** How long the model may take for its first word and between any two, and for all of them. */
+/**
+ * How long to wait for the first word and between two words (`silenceMs`), and for the whole answer
+ * (`totalMs`).
+ */
 export type Patience = {
   silenceMs: number
   totalMs: number
-  /** What it thinks counts as words. */
+  /** Whether the model's thoughts count as words for these timeouts. */
   waitsForThoughts?: boolean
 }
 
-/** Thoughts that nobody reads take longer than the answer. How much it has read tells whether that was all. */
+/**
+ * Options for the server: no thinking, since nobody reads the thoughts and they take longer than the answer;
+ * and the number of tokens that the model has read, which shows whether it has read the whole text.
+ */
 const WISHES = { reasoning_effort: 'none', stream_options: { include_usage: true } }
 
 const LOADING_MS = 60_000
-/** Servers give the memory of an idle model back after five minutes. */
+/** A model that was used within this time is still loaded: servers unload an idle one after five minutes. */
 const STAYS_LOADED_MS = 240_000
 
 export const noModel = () =>
   new Refusal(422, 'polish_needs_language_model', 'This takes a language model, and there is none.')
 
-/** A model that has been found. What its server says of a failure is never passed on: it may hold the key. */
+/**
+ * A language model that was found on a server. Error messages of the server are never passed on, since they
+ * may contain the key.
+ */
 export class ChatModel {
   private usedAt = Number.NEGATIVE_INFINITY
   private refusesWishes = false
-  /** Its server still puts it into memory. */
+  /** Whether the server is still loading the model into memory. */
   isLoading = false
 
   constructor(
     readonly server: ModelServer,
     readonly name: string,
-    /** Nobody answers at its address any more. */
+    /** Called when the server can't be reached or no longer has the model. */
     private readonly gone: () => void,
   ) {}
 
-  /** The words as they come, and empty ones while it thinks. Throws a refusal unless all of them have come. */
+  /**
+   * Yields the answer in pieces as they arrive, and empty pieces while the model thinks, if `patience` waits
+   * for thoughts. Throws a refusal when the answer is incomplete.
+   */
   async *answer(question: Question, patience: Patience, caller: AbortSignal): AsyncGenerator<string> {
     const { streamText } = await import('ai')
     const { createOpenAICompatible } = await import('@ai-sdk/openai-compatible')
@@ -67,7 +79,7 @@ export class ChatModel {
         messages: question.messages,
         abortSignal: end.signal,
         maxRetries: 0,
-        // It comes with the stream as well.
+        // The error also arrives in the stream. Without this handler it would be logged, too.
         onError() {},
       })
       for await (const part of fullStream) {
@@ -84,7 +96,7 @@ export class ChatModel {
       }
       caller.throwIfAborted()
       if (end.signal.aborted) {
-        // The computer that it runs on may have been switched off.
+        // The server's computer may have been switched off: search for a model again.
         if (!hasBegun) this.gone()
         throw new Refusal(504, 'upstream_timeout', 'The language model is too slow.')
       }
@@ -93,14 +105,14 @@ export class ChatModel {
     } catch (error) {
       throw caller.aborted || error instanceof Refusal ? error : this.explain(error)
     } finally {
-      // Whoever has stopped listening needs no further words either.
+      // Also reached when the caller stops reading: end the request, so that the model stops writing.
       hangUp()
       caller.removeEventListener('abort', hangUp)
       for (const timer of timers) clearTimeout(timer)
     }
   }
 
-  /** Hands a request of the common interface on, and the answer back as it comes. */
+  /** Forwards a request in the common chat format and returns the server's response, whose body streams. */
   async relay(request: ChatRequest, caller: AbortSignal): Promise<Response> {
     const body = { ...request, model: this.name }
     const response = await askServer(this.server, '/chat/completions', { body, signal: caller }).catch(
@@ -117,7 +129,7 @@ export class ChatModel {
     throw this.refusalOf(response.status)
   }
 
-  /** Has the server load it, which can take longer than anybody waits for an answer. */
+  /** Makes the server load the model, which can take longer than a user would wait for an answer. */
   async wake(): Promise<void> {
     if (performance.now() - this.usedAt < STAYS_LOADED_MS) return
     this.usedAt = performance.now()
@@ -131,7 +143,10 @@ export class ChatModel {
     }
   }
 
-  /** Servers that don't know a wish may refuse the whole request. */
+  /**
+   * Sends a request with `WISHES`. Servers that don't know these options may refuse the whole request: then
+   * it is repeated without them and, if that works, later requests leave them out.
+   */
   private readonly fetchAsWished: typeof fetch = async (address, init) => {
     const ask = fetchFrom(this.server)
     if (this.refusesWishes) return ask(address, init)
@@ -155,7 +170,7 @@ export class ChatModel {
   }
 
   private refusalOf(status: number): Refusal {
-    // Its server may have another one by now.
+    // The server may have another model by now: search again.
     if (status === 404) return this.missing()
     if (status === 401 || status === 403) {
       return new Refusal(502, 'model_access_refused', 'The language model refuses the key.')
@@ -167,13 +182,19 @@ export class ChatModel {
   }
 }
 
-/** One token never holds more than a word, or three Chinese characters. */
+/**
+ * Matches the longest text that a single token can stand for: a word, or three Chinese or Japanese
+ * characters.
+ */
 const TOKEN = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]{1,3}|[\p{L}\p{N}]+/gu
 
-/** No server has less room. */
+/** Every server reads texts up to this length completely. */
 const LEAST_ROOM_TOKENS = 2_000
 
-/** Some servers leave out what is too long for them, and say nothing. */
+/**
+ * Throws when the model has read fewer tokens than the text must have. Some servers cut a text that is too
+ * long without reporting it.
+ */
 function requireWholeReading({ messages }: Question, readTokens = 0): void {
   const text = messages.map(({ content }) => content).join('\n')
   const needed = text.match(TOKEN)?.length ?? 0

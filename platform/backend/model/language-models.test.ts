@@ -21,14 +21,14 @@ const question = { instruction: 'Greet.', messages: [{ role: 'user' as const, co
 test.each([
   ['the first that can chat', [{}], 'chatterbox'],
   ['the one that the user names', [{ model: 'their-own' }], 'their-own'],
-])('%s is found, and known from then on', async (_, [wanted], name) => {
+])('%s is found and then known', async (_, [wanted], name) => {
   const models = new LanguageModels({ modelServers: [nobody, { url: server.url, ...wanted }] })
   expect(models.known).toBeNull()
   expect((await models.find())?.name).toBe(name)
   expect(models.known?.name).toBe(name)
 })
 
-test('a model that is started later is found when it is needed', async () => {
+test('a model whose server starts later is found when it is needed', async () => {
   const settings = { modelServers: [nobody] }
   const models = new LanguageModels(settings)
   expect(await models.find()).toBeNull()
@@ -36,7 +36,7 @@ test('a model that is started later is found when it is needed', async () => {
   expect(await models.find()).not.toBeNull()
 })
 
-test('the server that its user has named is taken as soon as it is there', async () => {
+test('the preferred server is used as soon as it runs', async () => {
   const named = { url: nobody.url, model: 'their-own' }
   const models = new LanguageModels({ modelServers: [named, { url: server.url }] })
   await models.prepare()
@@ -52,7 +52,7 @@ test('the server that its user has named is taken as soon as it is there', async
 test.each([
   ['silent', { silenceMs: 10_000, totalMs: 60_000 }],
   ['slow', { silenceMs: 60_000, totalMs: 10_000 }],
-])('a model that is too %s is left, and hears of it', async (_, patience) => {
+])('an answer that is too %s ends with a timeout, and the server is told to stop', async (_, patience) => {
   server.reply = () => ({ text: 'Hel', hangs: true })
   const model = await new LanguageModels({ modelServers: [{ url: server.url }] }).find()
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
@@ -64,7 +64,7 @@ test.each([
   await expect.poll(() => server.hungUp).toBe(1)
 })
 
-test('a model that says nothing at all is looked for again', async () => {
+test('a model that sends nothing is no longer known, so that the next request searches again', async () => {
   server.reply = () => ({ hangs: true })
   const models = new LanguageModels({ modelServers: [{ url: server.url }] })
   const patience = { silenceMs: 100, totalMs: 60_000 }
@@ -73,7 +73,7 @@ test('a model that says nothing at all is looked for again', async () => {
   expect(models.known).toBeNull()
 })
 
-test('a model stops when nobody listens any more', async () => {
+test('a model stops writing when the request is aborted', async () => {
   server.reply = () => ({ text: 'Hel', hangs: true })
   const model = await new LanguageModels({ modelServers: [{ url: server.url }] }).find()
   const caller = new AbortController()
@@ -88,17 +88,20 @@ test.each([
   ['this user', process.getuid!(), true],
   ['the system', 101, true],
   ['another person', 60_001, false],
-])('at an address that nobody named, a server of %s: %i', async (_, owner, isAsked) => {
-  vi.mocked(ownerOfOtherEnd).mockResolvedValue(owner)
-  const model = await new LanguageModels({ modelServers: [{ url: server.url, isGuess: true }] }).find()
-  expect(model !== null).toBe(isAsked)
-  const patience = { silenceMs: 60_000, totalMs: 60_000 }
-  const answer = model?.answer(question, patience, new AbortController().signal)
-  if (answer) expect((await answer.next()).value).toBe('Hello')
-  await answer?.return(null)
-})
+])(
+  'at the usual address, only a server of this user or of the system is used: one of %s',
+  async (_, owner, isAsked) => {
+    vi.mocked(ownerOfOtherEnd).mockResolvedValue(owner)
+    const model = await new LanguageModels({ modelServers: [{ url: server.url, isGuess: true }] }).find()
+    expect(model !== null).toBe(isAsked)
+    const patience = { silenceMs: 60_000, totalMs: 60_000 }
+    const answer = model?.answer(question, patience, new AbortController().signal)
+    if (answer) expect((await answer.next()).value).toBe('Hello')
+    await answer?.return(null)
+  },
+)
 
-test('the settings of the user go before the usual address, which gets no key', () => {
+test('the server in the environment variables comes before the usual address, which gets no key', () => {
   const usual = { url: 'http://127.0.0.1:11434/v1', isGuess: true }
   expect(modelServersOf({})).toMatchObject([usual])
   expect(modelServersOf({ NUV_MODEL_URL: 'http://desk/v1/', NUV_MODEL: 'big', NUV_MODEL_KEY: 'k' })).toEqual([

@@ -4,19 +4,22 @@ import { findModel } from './model-server'
 
 const PATIENCE_MS = 2_000
 
-/** The language model that the user has, if they have one. It may come and go at any time. */
+/** Finds the user's language model, if there is one. Its server can start and stop at any time. */
 export class LanguageModels {
   private last: ChatModel | null = null
   private search: Promise<ChatModel | null> | null = null
 
   constructor(private readonly settings: Pick<BackendSettings, 'modelServers'>) {}
 
-  /** The one that was there last: nobody has to wait for a server that doesn't answer. */
+  /**
+   * The model that was found last. Its server may have stopped since: checking that would delay every
+   * request.
+   */
   get known(): ChatModel | null {
     return this.last && this.settings.modelServers.includes(this.last.server) ? this.last : null
   }
 
-  /** Looks for one unless it is known. */
+  /** Returns the known model, otherwise searches for one. */
   async find(): Promise<ChatModel | null> {
     return this.known ?? this.lookAround()
   }
@@ -28,9 +31,12 @@ export class LanguageModels {
     return this.search
   }
 
-  /** Somebody begins to speak: when they are done, the model should be there and awake. */
+  /**
+   * Called when the user starts to speak. Finds the model and has it loaded, so that it is ready for the
+   * text.
+   */
   async prepare(): Promise<void> {
-    // The server that its user prefers may have come meanwhile.
+    // The preferred server may have started since the last search.
     const isPreferred = this.known?.server === this.settings.modelServers[0]
     const model = isPreferred ? this.known : await this.lookAround()
     await model?.wake().catch(() => {})

@@ -1,21 +1,21 @@
 import { z } from 'zod'
 import { connectToOwnService } from '../../loopback/connect'
 
-/** Somebody's server that speaks the interface which all language models share. */
+/** A server of language models with the chat interface that most of them share. */
 export type ModelServer = {
-  /** What stands before `/chat/completions`. */
+  /** Base address, to which paths such as `/chat/completions` are appended. */
   url: string
-  /** Without a name, the first model that can chat. */
+  /** Name of the model. Without it, the first one that can chat is used. */
   model?: string
   key?: string
-  /** Nobody has named it. */
+  /** Whether this is only the usual address, not one that the user has set. */
   isGuess?: boolean
 }
 
-/** Where such servers listen on one's own machine, unless they are told otherwise. */
+/** Address at which a model server on the same computer listens by default. */
 const USUAL_ADDRESS = 'http://127.0.0.1:11434/v1'
 
-/** Those that the user may have, the preferred one first. */
+/** The servers on which the user may have a model, the preferred one first. */
 export function modelServersOf({
   NUV_MODEL_URL,
   NUV_MODEL,
@@ -27,7 +27,10 @@ export function modelServersOf({
   return [{ url: NUV_MODEL_URL.replace(/\/+$/, ''), ...wanted }, usual]
 }
 
-/** Another user of this computer may have taken the port: they would get to read all that is said. */
+/**
+ * Creates a dispatcher that connects only to programs of this user or of the system. Another user of the
+ * computer could have taken the port, and would read everything that is said.
+ */
 async function toOwnServices(): Promise<object> {
   const { Agent } = await import('undici')
   return new Agent({
@@ -64,20 +67,21 @@ export function askServer(
   })
 }
 
-/** These turn texts into numbers, or sound into text. */
+/** Matches the names of models that turn text into numbers, or convert between sound and text. */
 const CANNOT_CHAT = /embed|rerank|minilm|paraphrase|\b(?:bge|e5|gte)\b|whisper|speech|tts/i
 
 const listSchema = z.object({ data: z.array(z.object({ id: z.string() })) })
 
-/** The name of the model to be used there; null when there is none, or no server. */
+/** Returns the name of the model to use on a server; `null` when it has none or can't be reached. */
 export async function findModel(server: ModelServer, signal: AbortSignal): Promise<string | null> {
   try {
-    // Most computers have none, and find that out at once.
+    // Most computers have no model server. A plain connection shows that at once.
     if (server.isGuess) (await connectToOwnService(Number(new URL(server.url).port))).destroy()
     const response = await askServer(server, '/models', { signal })
-    // Not every server has a list, but this one is there.
+    // If the user has named a model, any response is enough: not every server has a list of models.
     if (server.model) return server.model
-    // Whoever asks it something hears that it refuses the key, and not that there is no model.
+    // The server refuses the key. Report a model anyway, so that the next request fails for this reason and
+    // not for a missing model.
     if (server.key && response.status === 401) return ''
     const { data } = listSchema.parse(await response.json())
     return data.find(({ id }) => !CANNOT_CHAT.test(id))?.id ?? null

@@ -8,7 +8,7 @@ export type ReleaseNote = {
   body_en: string
 }
 
-/** Newest first. */
+/** The notes of all releases, the newest first. */
 export const releaseNotes: ReleaseNote[] = [
   {
     version: '1.0.0',

@@ -1,4 +1,5 @@
-// What the product's pages say. It is read by people who decide by it: it has to be what the application does.
+// Texts of the product's web pages. Users rely on them, for example on the privacy policy: they have to match
+// what the application does.
 
 export const home = {
   zh: `按下快捷键，说话，再按一次：整理好的文字就出现在你正在使用的应用里。

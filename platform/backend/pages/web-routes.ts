@@ -8,7 +8,7 @@ import { home, privacy, terms } from './texts'
 const CHECKED_ACTIONS = ['auth_register', 'auth_resend_verification']
 const CHECK_SECONDS = 600
 
-/** The product's web pages and the safety check. */
+/** Routes of the product's web pages and of the safety check. */
 export function webRoutes(tokens: Tokens): Routes {
   return {
     'GET /': call => ({ html: textPage(call, { zh: 'Nuvra', en: 'Nuvra' }, home) }),
@@ -43,7 +43,10 @@ function textPage(call: Call, title: Bilingual, text: Bilingual): string {
   return page(call, title, paragraphs.join('\n'))
 }
 
-/** The window that shows this page takes the token from the message that the page sends itself. */
+/**
+ * The page of the safety check. When the user confirms, it posts a message with the token to itself; the
+ * application's window that shows the page reads the token from there.
+ */
 function checkPage(call: Call, action: string, token: string): string {
   const [hint, label] =
     languageOf(call) === 'zh'

@@ -15,7 +15,9 @@ test.each([
   [`“${text}”`],
   [`**Revised version:**\n\n${text}`],
   [`Here's a short poem about a meeting:\n\n${text}`],
-])('what stands around the text goes: %j', answer => expect(bareAnswer(answer, said)).toBe(text))
+])('everything that the model has put around the text is removed: %j', answer =>
+  expect(bareAnswer(answer, said)).toBe(text),
+)
 
 test.each([
   ['"Yes," she said, "at three."', said],
@@ -30,4 +32,6 @@ test.each([
   ['Okay, see you at three.\n\nBring the draft.', '好的，三点见。带上草稿'],
   ['Dear Ann,\n\nwe meet at three.\n\nLet me know if that suits you.', said],
   ['<think>stays</think>', '<think>stay</think>'],
-])('what belongs to the text stays: %j', (answer, source) => expect(bareAnswer(answer, source)).toBe(answer))
+])('everything that belongs to the text stays: %j', (answer, source) =>
+  expect(bareAnswer(answer, source)).toBe(answer),
+)

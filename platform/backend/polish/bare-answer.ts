@@ -1,32 +1,41 @@
-// Models like to put something around the text that they were asked for. It is taken off where it can't be a part of
-// the text: what the source has as well stays.
+// Language models often put something around the text that was requested, such as a greeting, quotation marks
+// or a code fence. It is removed here, unless the source has the same: then it may be part of the text.
 
 const THOUGHTS = /^\s*<(think|thinking|thought|reasoning)>[\s\S]*?(?:<\/\1>|$)\s*/i
-/** Where the server has given the opening mark itself. */
+/**
+ * Matches a model's thoughts without their opening tag. Some servers write that tag for the model, so it
+ * isn't in the answer.
+ */
 const REST_OF_THOUGHTS = /^[\s\S]*?<\/(?:think|thinking)>\s*/i
 const OWN_MARKS = /^<(text|selection|wish)-*>\n?([\s\S]*?)\n?(?:<\/\1-*>)?$/
 
 const OPENER =
   "(?:sure|certainly|of course|absolutely|okay|ok|here(?:['’]s| is| are)|below is|好的|好|当然|没问题|以下是|下面是|这是)"
 const SUBJECT = String.raw`(?:text|version|translat\w+|rewr\w+|polished|revised|corrected|formatted|tid\w+|email|e-mail|message|reply|draft|query|question|译文|翻译|文本|文字|版本|整理|润色|改写|修改|邮件|回复)`
-/** "Sure! Here is the polished text:" */
+/** Matches the beginning of an answer like "Sure! Here is the polished text:". */
 const GREETING_WORDS = String.raw`^${OPENER}(?![a-z])[^\n:：]{0,100}${SUBJECT}`
 const GREETING = new RegExp(String.raw`${GREETING_WORDS}[^\n:：]{0,60}[:：]\s*`, 'iu')
 const SOUNDS_LIKE_GREETING = new RegExp(GREETING_WORDS, 'iu')
-/** Nobody begins a text of their own so, with nothing else in the line. */
+/**
+ * Kinds of text that a model announces in a line of its own, like "Here's a short poem about a meeting:".
+ * Users don't begin their own texts like that.
+ */
 const WORK = 'poem|haiku|letter|speech|script|function|诗'
 const GREETING_LINE = new RegExp(
   String.raw`^${OPENER}(?![a-z])[^\n:：]{0,100}(?:${WORK})[^\n:：]{0,60}[:：]\s*\n\s*`,
   'iu',
 )
-/** "**Revised version:**" */
+/** Matches a label in front of the text, like "**Revised version:**". */
 const LABEL_WORDS = String.raw`(?:\*\*|#+ )?(?:translat(?:ion|ed)|revised|rewritten|polished|corrected|译文|翻译|(?:修改|润色|改写|整理)后)`
 const LABEL = new RegExp(
   String.raw`^${LABEL_WORDS}(?: (?:text|version|email|message)|的?(?:文本|文字|版本|内容))?(?:\*\*)?\s*[:：](?:\*\*)?\s*`,
   'iu',
 )
 const HAS_LABEL = /^[^\n]{0,40}[:：]/
-/** Only who has greeted also takes leave: letters end with such sentences, too. */
+/**
+ * Matches a closing offer like "Let me know if …". It is removed only when the answer also begins with a
+ * greeting, since letters can end with such sentences.
+ */
 const FAREWELL =
   /\n\s*\n[^\n]*(?:let me know|feel free|would you like|i hope|hope this|如果需要|如需|希望这|希望对|需要我)[^\n]*$/i
 const LONGEST_OPENER = 10
@@ -37,7 +46,9 @@ const FENCED = /^(```+|~~~+)[^\n`]*\n([\s\S]*?)\n?\1\s*$/
 const QUOTES = ['""', '“”', '„“', '«»', '「」', '『』'] as const
 const QUOTE = /^["“„«「『]/
 
-/** `source` is what the text was made of. */
+/**
+ * Removes everything that the model has put around the text. `source` is the text that the model was given.
+ */
 export function bareAnswer(answer: string, source: string): string {
   const begins = source.trimStart()
   let text = answer
@@ -48,7 +59,10 @@ export function bareAnswer(answer: string, source: string): string {
   return QUOTE.test(begins) ? text : withoutQuotes(text)
 }
 
-/** As much of it as can be shown while the rest is on its way. */
+/**
+ * The part of an unfinished answer that can be shown already. Empty while the answer may still be beginning
+ * with a greeting, a code fence or the like.
+ */
 export function bareBeginning(answer: string, source: string): string {
   const begun = answer.trimStart()
   const mayBeWrapped = /^[<`~]/.test(begun) || QUOTE.test(begun)
@@ -64,7 +78,9 @@ function withoutChat(text: string, source: string): string {
   return text.slice(greeting.length).replace(FAREWELL, '').trim()
 }
 
-/** Several blocks of code with words between them are a text of their own, and so are several quotations. */
+/**
+ * Removes a code fence around the whole text, but not if there are several blocks with words between them.
+ */
 function withoutFence(text: string): string {
   const [, fence, inside] = text.match(FENCED) ?? []
   return inside === undefined || inside.includes(`\n${fence}`) ? text : inside

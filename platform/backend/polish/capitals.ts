@@ -1,17 +1,26 @@
 import type { SpeechLanguage } from '#shared/languages'
 
-/** A small letter that doesn't begin a name like iPhone, a file or an address. */
+/**
+ * Matches a small letter that needs a capital at the start of a sentence. Excludes names like iPhone, files
+ * and addresses.
+ */
 export const LACKING_CAPITAL = String.raw`\p{Ll}(?!\S{0,99}(?:\p{Lu}|@|:\/\/|\.\p{L}{2}))`
-/** A point after one of these need not end a sentence, and neither need that of "p.m." or "т. д." */
+/**
+ * Matches abbreviations whose full stop need not end a sentence, such as "etc.", "p.m." or "т. д.", without
+ * that full stop.
+ */
 export const ABBREVIATED = String.raw`(?:\.\s?\p{L}|\.\.|(?<!\p{L})(?:etc|vs|approx|bzw|ca|usw|evtl|inkl|ecc|itd|itp|enz))`
 const TEXT_START = new RegExp(`^${LACKING_CAPITAL}`, 'u')
-/** The first point in "d. h." and that in "n. Chr." end none. */
+/**
+ * Matches a small letter at the start of a sentence. The full stops in "d. h." and "n. Chr." don't end a
+ * sentence.
+ */
 const SENTENCE_START = new RegExp(
   String.raw`(?<=(?<!${ABBREVIATED}|(?<!\p{L})\p{Ll})[.!?]\s+)${LACKING_CAPITAL}`,
   'gu',
 )
 
-/** In Turkish, I is the capital of another letter. */
+/** The capital of a letter. In Turkish, that of "i" is "İ". */
 export const capitalOf = (letter: string, language?: SpeechLanguage) =>
   language === 'tr' && letter === 'i' ? 'İ' : letter.toUpperCase()
 

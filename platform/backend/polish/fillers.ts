@@ -9,36 +9,50 @@ const UNFINISHED = [
 ].join('|')
 const GOING_ON = 'an?|the|to|of|in|on|at|for|with|from|that|is|are|was|were|my|your'
 
-/** 嗯哼 agrees, and 嗯了一声 tells that somebody did. */
+/**
+ * Matches 嗯 as a filler, but not in 嗯哼, which means "yes", or 嗯了一声, which tells that somebody made this
+ * sound.
+ */
 const HMM = '嗯(?!哼|了一?[声聲])'
-/** In Cantonese 呃 is a filler only between signs, and elsewhere "to cheat". */
+/**
+ * Matches Chinese fillers. 呃 counts only between punctuation marks, because in Cantonese it is also the verb
+ * "to cheat".
+ */
 const CHINESE = String.raw`${HMM}|(?<!\p{L})呃(?!\p{L})`
 
-/** As in "Hmm," he said. */
+/** Matches a word in quotation marks, as in "Hmm," he said. Such a word isn't a filler of the speaker. */
 const IS_QUOTED = String.raw`(?<=["“„«「『])\p{L}+[.,!?…，。！？]*["“”»」』]`
 
-/** Finds `um`, `chinese` and the fillers that all languages share. UM is a university, "uh oh" and "uh-huh" are words. */
+/**
+ * Builds the patterns that find fillers: `um`, `chinese`, and those that all languages share. They don't
+ * match UM, which is a university, nor the words "uh oh" and "uh-huh".
+ */
 function patternsOf(um: string, chinese = CHINESE) {
   const latin = String.raw`(?:${um}|[Uu]h+(?!\s(?:oh|huh)(?!\p{L}))|[Ee]rm|[Hh]mm+)`
   const filler = String.raw`(?!${IS_QUOTED})(?:(?<![\p{L}\p{N}]-?)${latin}(?!-?[\p{L}\p{N}])|(?:${chinese}){1,9})`
   return {
-    /** A filler at the end of a sentence, whose last sign stays. */
+    /** A filler at the end of a sentence. The punctuation mark after it stays. */
     last: new RegExp(String.raw`(?<=[\p{L}\p{N}"”’)])[,，]?\s*${filler}(?=[.!?](?:\s|$)|[。！？])`, 'gu'),
     /** Commas that would be wrong without the filler: "I will, um, call you". */
     commas: new RegExp(
       String.raw`(?<=\b(?:${UNFINISHED})),(?=\s${filler})|,(?=\s${filler},?\s(?:${GOING_ON})\s)`,
       'giu',
     ),
-    /** Fillers in a row, and the letter behind them, which may need their capital. */
+    /**
+     * Consecutive fillers and the letter after them, which becomes a capital if the fillers began with one.
+     */
     others: new RegExp(String.raw`((?:${filler}[.,!?…，。、！？]*\s*)+)(${LACKING_CAPITAL})?`, 'gu'),
   }
 }
 
 const UM = '[Uu]m+'
 const ENGLISH = patternsOf(UM)
-/** 打呃 and 呃逆 are hiccups. */
+/** Patterns for Mandarin. 打呃 and 呃逆 mean hiccups, so 呃 isn't a filler there. */
 const MANDARIN = patternsOf(UM, `${HMM}|(?<!打)呃(?!逆)`)
-/** "Um" is a word in German and Portuguese. */
+/**
+ * Patterns for all other languages. They don't match "um", which is a word in German and Portuguese, only
+ * "umm".
+ */
 const OTHERS = patternsOf('[Uu]mm+')
 
 function patternsFor(language: SpeechLanguage | undefined) {

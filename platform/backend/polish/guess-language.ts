@@ -2,13 +2,22 @@ import { isEnglishWord } from './terms/english-words'
 
 const WORD = /\p{L}+(?:['’-]\p{L}+)*/gu
 const OTHER_LETTER = /(?!\p{sc=Latin})\p{L}/u
-/** Other languages have an "um" that is no filler and an "i" that is no person. Single letters are words everywhere. */
+/**
+ * Matches words that say nothing about the language: "um", which is a word in other languages, and all single
+ * letters, such as "i".
+ */
 const AMBIGUOUS = /^(?:um|.)$/i
 const LEAST_ENGLISH = 0.7
-/** A single one, as in "um tempo", may be a word of both. */
+/**
+ * A text with fewer words isn't taken for English: a single word, like "tempo", may belong to several
+ * languages.
+ */
 const FEWEST_WORDS = 2
 
-/** The language of a typed text is unknown. This tells English, the only one whose small words are written anew. */
+/**
+ * Recognises typed English. Other languages needn't be told apart: only in English are small words such as
+ * "i" and "um" corrected.
+ */
 export function guessLanguage(text: string): 'en' | undefined {
   if (OTHER_LETTER.test(text)) return undefined
   const words = (text.match(WORD) ?? []).filter(word => !AMBIGUOUS.test(word))

@@ -1,5 +1,5 @@
-// What the language model is told for each kind of text. Everything that the user said or has on the screen goes into
-// marks, so that it can't be taken for an instruction.
+// The instructions for the language model, for each kind of text. Everything that the user has said or
+// selected is put between marks, so that the model doesn't take it for an instruction.
 import { TRANSLATION_TARGET_LANGUAGES } from '#shared/languages'
 import type { Question } from '../model/chat-model'
 import type { PolishRequest } from './rules'
@@ -22,7 +22,10 @@ Keep whatever the wish doesn't touch: language, tone, facts, line breaks, form. 
 const WRITE = `The user says by voice what they want written; that stands in the marks <wish>. Write that text, ready to be used, in the language of the wish unless it names another. Make up no facts, names or figures.
 If the wish asks for nothing to be written but is itself a text, give that text in good order.`
 
-/** Small models learn from these, better than from any rule, that a question is not for them. */
+/**
+ * Example dictations with their polished texts. From these, small models learn better than from any rule not
+ * to answer a question that was dictated.
+ */
 const EXAMPLES = [
   ['um what is uh the capital of france', 'What is the capital of France?'],
   ['嗯帮我写一封邮件给那个王总说会议改到周三不对周四', '帮我写一封邮件给王总，说会议改到周四。'],
@@ -69,7 +72,10 @@ ${LEAVE_OUT} Keep the meaning, the tone and the form, and translate all of it.
 ${NOT_ADDRESSED}`
 }
 
-/** More of them would cost more attention than they are worth: the rules see to the others. */
+/**
+ * Most dictionary terms that the model is told. More would only distract it, and `spellTerms` corrects the
+ * others afterwards.
+ */
 const MOST_TERMS = 100
 
 function aboutIt(request: PolishRequest, terms: string[]): string[] {
@@ -83,7 +89,7 @@ function aboutIt(request: PolishRequest, terms: string[]): string[] {
   ].filter(line => typeof line === 'string')
 }
 
-/** Marks that don't stand in the text: nothing in it can end them. */
+/** Puts a text between tags. Their name is chosen so that nothing in the text can close them. */
 function marked(name: string, text = ''): string {
   if (!text) return ''
   let mark = name

@@ -1,16 +1,17 @@
-// Finds what is language in a text, line by line, so that lists, code, addresses and other Markdown stay as they are.
+// Changes only the prose of a text, line by line. Code, addresses, tables and the marks of lists and headings
+// stay as they are.
 
 export const FENCE = /^\s*(?:```|~~~)/
-/** A row of a table, or a line that is only drawn. */
+/** Matches a row of a table, or a line like "---" that consists only of signs. */
 export const DRAWN_LINE = /^\s*(?:\||(?:[-*_=]\s*){3,}$)/
-/** What makes a line a heading, a quotation or an item. */
+/** Matches the marks with which a heading, a quotation or a list item begins. */
 export const LINE_MARK = /^\s*(?:(?:#{1,6}|>|[-*+]|\d+[.)])\s+)*(?:\[[ x]\]\s+)?/i
-/** Code, addresses and tags are no language. */
+/** Matches code, addresses and tags within a line, which must not be changed. */
 const LITERAL = /(`[^`]*`|<[^<>]*>|\]\([^()]*\)|(?:https?:\/\/|www\.)\S+|[\w.+-]{1,64}@[\w.-]+)/
 
 type Change = (words: string) => string
 
-/** A change of the language in all lines, not of what marks them. */
+/** Changes the prose in all lines, but not the marks of headings, quotations and list items. */
 export function changeLanguage(text: string, change: Change): string {
   return changeLines(text, (mark, body) => mark + changeWords(body, change))
 }
@@ -21,7 +22,10 @@ export const changeWords = (text: string, change: Change) =>
     .map((part, index) => (index % 2 ? part : change(part)))
     .join('')
 
-/** Lines that become null are gone. */
+/**
+ * Changes every line of prose. `change` gets the mark of the line and the rest, and returns `null` to delete
+ * the line.
+ */
 export function changeLines(text: string, change: (mark: string, body: string) => string | null): string {
   let isCode = false
   return text

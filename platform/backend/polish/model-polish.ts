@@ -10,11 +10,14 @@ import type { PolishRequest } from './rules'
 import { isSameText } from './same-text/same-text'
 import { spellTerms } from './terms/terms'
 
-/** The user's way to punctuate is for texts of their own. */
+/** Output modes that follow the user's punctuation setting, which is meant for the user's own texts. */
 const PUNCTUATED = ['structure', 'note-polish', 'translate']
 const MADE_ANEW = ['write', 'translate']
 
-/** Refuses what the model answers unless it can be the text that was wanted. */
+/**
+ * Polishes a text with the language model. Throws a refusal when the answer can't be the requested text, for
+ * example because the model answered a question that is in the text.
+ */
 export async function* polishByModel(
   model: ChatModel,
   request: PolishRequest,
@@ -51,11 +54,17 @@ export async function* polishByModel(
   yield { type: 'done', text: inPlaceOf(selectedText, spelled), model: model.name }
 }
 
-/** They are what a text in good order may have more than it had before. */
+/**
+ * Removes headings that the model has added. They are allowed, but would disturb the comparison with what was
+ * said.
+ */
 const withoutNewHeadings = (text: string, said: string) =>
   text.replace(/^#{1,6} +(.+)$/gm, (line, title: string) => (said.includes(title) ? line : ''))
 
-/** Indentation and a last line break belong to the place of a selection, and no model gives them back. */
+/**
+ * Adds the indentation and the last line break of the selection that the text replaces: models don't return
+ * them.
+ */
 function inPlaceOf(selection: string, text: string): string {
   const [before] = selection.match(/^\s*/)!
   return before + text + selection.slice(selection.trimEnd().length)

@@ -1,16 +1,18 @@
-/** Ends with a sentence where there is one, else with a word. */
+/**
+ * Matches up to 2000 characters that end with a sentence or, if there is no end of a sentence, with a word.
+ */
 const PIECE =
   /[\s\S]{1,2000}(?:[.!?…]["”’)]*\s+|[。！？]["”』」]*\s*|\n\s*|$)|[\s\S]{1,2000}\s|[\s\S]{1,2000}/gu
 
 /**
- * Cuts a long text into pieces that leave room for as long an answer: models that people run themselves forget the
- * beginning of what is longer, and say nothing.
+ * Cuts a long text into pieces, so that a model has room for an answer of the same length. Models on users'
+ * computers forget the beginning of longer texts without reporting it.
  */
 export const piecesOf = (text: string): string[] => text.match(PIECE) ?? [text]
 
 const ENDS_WITHOUT_BLANK = /[。！？]["”』」]*$/u
 
-/** What belongs between a text and that of the next piece. */
+/** The line breaks or the blank between the translation of a piece and that of the next one. */
 export function jointAfter(text: string, piece: string): string {
   const blank = piece.slice(piece.trimEnd().length)
   if (blank.includes('\n')) return blank

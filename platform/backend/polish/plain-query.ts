@@ -1,4 +1,7 @@
-/** Search engines want the words, not the courtesy around them. */
+/**
+ * Turns a spoken question into a search query without a language model: removes phrases like "please search
+ * for" and the last punctuation mark. AI chats get the question unchanged.
+ */
 export const plainQuery = (text: string, destination: 'ai' | 'search') =>
   destination === 'ai'
     ? text

@@ -17,7 +17,7 @@ const request = {
 }
 const polished = 'We meet at three in the big room.'
 
-test('a text is polished at once or piece by piece', async () => {
+test('a polished text is sent in one response or as a stream of pieces', async () => {
   expect((await user.call('POST', '/v1/polish', request)).body).toEqual({ text: polished })
 
   const { headers, body } = await user.call('POST', '/v1/polish/stream', request)
@@ -37,7 +37,7 @@ test('a note of any length is tidied', async () => {
   expect(body.text.length).toBeGreaterThan(150_000)
 })
 
-test('a failure is an error answer, and an error event in a stream', async () => {
+test('a failed polish is reported by an error response, or in a stream by an error event', async () => {
   expect((await user.call('POST', '/v1/polish', { ...request, text: 'uh' })).body.error.code).toBe(
     'polish_no_effective_content',
   )
@@ -53,7 +53,7 @@ test('a failure is an error answer, and an error event in a stream', async () =>
 test.each([
   ['search', '请帮我搜索一下今天的天气。', '今天的天气'],
   ['ai', 'Why is the sky blue?', 'Why is the sky blue?'],
-])('a question for %s sites', async (destination, text, rewritten) => {
+])('a spoken question is prepared for %s sites', async (destination, text, rewritten) => {
   const { body } = await user.call('POST', '/v1/dealer/query-transform', {
     text,
     destination,

@@ -16,7 +16,7 @@ const about = {
   app_context: appContextSchema.optional(),
 }
 const polishSchema = z.object({ text: z.string().max(1_000_000), ...about })
-/** The service mixes both ways of writing names here. */
+/** The application sends some of these fields in snake_case and others in camelCase. */
 const realtimePolishSchema = z.object({
   ...about,
   targetLanguage: z.string().optional(),

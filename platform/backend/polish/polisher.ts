@@ -16,37 +16,52 @@ export const PROMPT_VERSION = 2
 const RULES = 'plain-rules'
 
 export type Polished = { text: string; model: string }
-/** A piece may be empty: it then tells only that the model is at work. */
+/** What a polish sends while it runs. A `delta` with an empty text only shows that the model is at work. */
 export type PolishEvent = { type: 'delta'; text: string } | ({ type: 'done' } & Polished)
 
-/** The user looks at an empty field, and the rules have a text for it. */
+/**
+ * Timeouts of the model for a dictation that the rules can polish, too. They are short, since the user is
+ * looking at an empty field.
+ */
 const FOR_DICTATION: Patience = { silenceMs: 5_000, totalMs: 20_000 }
-/** Nothing else can make this text. The runtime program gives a stream up that is silent for half a minute. */
+/**
+ * Timeouts of the model for everything else, such as a translation or a polished note. The runtime program
+ * gives up a stream that is silent for 30 seconds.
+ */
 const FOR_WHAT_WAS_ASKED: Patience = { silenceMs: 25_000, totalMs: 180_000, waitsForThoughts: true }
-/** The search begins without it after two and a half seconds. */
+/**
+ * Timeouts of the model for a search question: after 2.5 seconds, the parallel search starts with the user's
+ * own words.
+ */
 const FOR_SEARCH: Patience = { silenceMs: 2_000, totalMs: 2_000 }
 
-/** After an answer that took too long, the model isn't waited for. */
+/** After an answer that took too long, dictations don't use the model for this time. */
 const SPARED_MS = 300_000
-/** One that has written as much in its time isn't slow: the text was long. */
+/** A model that has written this much before its timeout isn't slow: the text was long. */
 const QUICK_CHARACTERS = 1_000
 
-/** No model of a user's own writes more in its time. */
+/**
+ * Longer texts are polished by the rules, since no model on a user's computer writes more than this before
+ * its timeout.
+ */
 const MOST_CHARACTERS = 30_000
-/** Ten minutes of speech: more isn't done before the patience ends, and all of it would have been waited for in vain. */
+/**
+ * The same limit for dictations, about ten minutes of speech. With more text, the user would wait for the
+ * timeout in vain.
+ */
 const MOST_DICTATED_CHARACTERS = 10_000
 
 const DELTA_CHARACTERS = 12
 
 export type Circumstances = {
-  /** Those of the user's dictionary. */
+  /** Terms of the user's dictionary. */
   terms: string[]
   signal: AbortSignal
-  /** Somebody has just stopped speaking and waits for their words. */
+  /** Whether the text was dictated and the user is waiting for it. */
   isDictation?: boolean
 }
 
-/** Has the language model polish, and the rules where there is none or it fails. */
+/** Polishes texts with the language model, or with simple rules when there is no model or it fails. */
 export class Polisher {
   private slowUntil = 0
 
@@ -62,7 +77,7 @@ export class Polisher {
     throw new Error('A polish ends with its text or a refusal.')
   }
 
-  /** The text as it grows, and then all of it, which may differ from what came before. */
+  /** Yields the text in pieces while it grows, then the whole text, which may differ from the pieces. */
   async *stream(request: PolishRequest, circumstances: Circumstances): AsyncGenerator<PolishEvent> {
     const { terms, signal, isDictation } = circumstances
     const { polishDelayMs, polishFailure } = this.settings
@@ -73,7 +88,10 @@ export class Polisher {
     if (typeof byRules !== 'string' && byRules.refusal === 'empty') {
       throw new Refusal(422, 'polish_no_effective_content', 'Nothing was said that could be polished.')
     }
-    /** Null where only a language model can do what was asked. */
+    /**
+     * The text as the rules polish it, used when the model fails. `null` where only a language model can do
+     * what was requested.
+     */
     const standIn =
       typeof byRules === 'string'
         ? await spellTerms(byRules, terms, { wasHeard: isDictation, language: request.language })
@@ -89,7 +107,7 @@ export class Polisher {
       }
     } catch (error) {
       if (signal.aborted || !(error instanceof Refusal) || standIn === null) throw error
-      // Without a model, an unchanged text would look as if one had read it and found nothing to improve.
+      // Without a model, an unchanged text would look as if a model had read it and found nothing to improve.
       const isUnread = !isDictation && request.outputMode !== 'verbatim' && !this.models.known
       if (isUnread && standIn.trim() === request.text.trim()) throw error
       const isSlow = error.code === 'upstream_timeout' && written < QUICK_CHARACTERS && !model?.isLoading
@@ -100,7 +118,7 @@ export class Polisher {
     }
   }
 
-  /** What to ask a chat or a search engine for. */
+  /** Rewrites a spoken question for an AI chat or a search engine, by rules if the model can't do it. */
   async query(text: string, destination: 'ai' | 'search', signal: AbortSignal): Promise<Polished> {
     const model = this.models.known
     try {
@@ -127,7 +145,10 @@ export class Polisher {
   }
 }
 
-/** Of a typed text. The list of words by which it is guessed isn't loaded for those who only dictate. */
+/**
+ * Guesses the language of a typed text. The list of words for this is loaded only when needed, since
+ * dictations don't use it.
+ */
 const guessLanguageOf = async ({ text }: PolishRequest) =>
   (await import('./guess-language')).guessLanguage(text)
 

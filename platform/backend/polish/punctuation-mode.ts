@@ -1,9 +1,12 @@
 import { ABBREVIATED } from './capitals'
 import { changeLanguage } from './language-in-text'
 
-/** "p.m." and "z. B." */
+/** Matches abbreviations like "p.m." and "z. B.", which keep their full stops in every mode. */
 const SHORTENED = String.raw`(?<![\p{L}.])(?:\p{L}\.\s?){2,}`
-/** Those within numbers, times and file names are none, nor is what a smiley or ".env" begins with. */
+/**
+ * Matches punctuation marks, but not those within numbers, times and file names, nor the first character of a
+ * smiley or of ".env".
+ */
 const SIGNS = new RegExp(
   [
     `(${SHORTENED})`,
@@ -31,7 +34,8 @@ const withoutSigns = (text: string, inTheirPlace: string) =>
   changeLanguage(text, words =>
     words
       .replace(/[¿¡]/g, '')
-      // Neither "..." nor Chinese signs need a blank behind them, but the words around them do.
+      // "..." and Chinese punctuation marks can stand between two words without a blank: put one there, so
+      // that the words stay apart.
       .replace(/\.{2,}(?=\p{L})|(?<=\p{LC})[，。！？；：、](?=\p{LC})/gu, ' ')
       .replace(SIGNS, (_, shortened?: string) => shortened ?? inTheirPlace)
       .replace(/[ \u00a0\u202f]{2,}/g, ' ')

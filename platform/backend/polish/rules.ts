@@ -1,4 +1,4 @@
-/** Polishing by plain rules, where no language model does it. */
+/** Polishes texts by simple rules, for when there is no language model or it fails. */
 import type { SpeechLanguage } from '#shared/languages'
 import type { AppContext } from '../../speech/protocol'
 import { asList } from './lists'
@@ -7,7 +7,7 @@ import { punctuated, tidied } from './tidy'
 
 export type PolishRequest = {
   text: string
-  /** The language in which the text was heard. A typed text has none. */
+  /** The language that was spoken, or a guess for a typed text. `undefined` when it is unknown. */
   language?: SpeechLanguage
   outputMode: string
   punctuationMode?: string
@@ -20,7 +20,10 @@ export type PolishRequest = {
   clientTimezone?: string
 }
 
-/** A text, or why there is none: nothing but fillers was said, or it would take an understanding of the text. */
+/**
+ * The polished text, or why there is none: only fillers were said (`empty`), or the task needs a language
+ * model (`beyond-rules`).
+ */
 export type Polish = string | { refusal: 'empty' | 'beyond-rules' }
 
 export function polish(request: PolishRequest): Polish {

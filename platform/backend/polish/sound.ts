@@ -1,7 +1,7 @@
-// How words sound, roughly and as English is spoken.
+// Compares words by their sound, roughly and as English is pronounced.
 
 const VOWEL = /[aeiouy]/
-/** Capitals stand for sounds that take two letters. */
+/** Spellings and the sounds that they stand for. Capitals are sounds that are spelled with two letters. */
 const SPELLINGS: [RegExp, string][] = [
   [/^[kg]n/, 'n'],
   [/^wr/, 'r'],
@@ -33,7 +33,7 @@ export function soundOf(words: string): string {
   return SPELLINGS.reduce((sound, [spelling, heard]) => sound.replace(spelling, heard), letters)
 }
 
-/** 0 for what sounds the same, about 1 for what has nothing in common. */
+/** The difference between two sounds: 0 when they are the same, about 1 when they have nothing in common. */
 export function soundsApart(sound: string, other: string): number {
   let row = [0]
   for (const heard of other) row.push(row.at(-1)! + weightOf(heard))

@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import type { TokenFrame, UpFrame } from '../../speech/protocol'
 
-/** What a dictation has nothing to say about may be missing or null. */
+/** An optional text. The field may be missing or `null`. */
 const text = z
   .string()
   .nullish()
@@ -10,7 +10,7 @@ const text = z
 const startSchema = z.object({
   type: z.literal('start'),
   language: z.string(),
-  // Nothing else is offered when a session is made.
+  // Speech sessions offer only this sample rate, and only one channel.
   sampleRate: z.literal(16_000),
   channels: z.literal(1),
   frameMs: z.number(),

@@ -5,7 +5,10 @@ import { expect, test } from 'vitest'
 import { waitUntil } from '../../virtual-desktop/wait-until'
 import { RecogniserProcess } from './recogniser-process'
 
-/** Each piece of sound is a sentence to it. The first time it fails when the rest of the text is due. */
+/**
+ * The source of a fake recogniser that turns each piece of sound into a sentence. Its first process fails
+ * when the rest of the text is due.
+ */
 const program = (failure: string) => `
   const fs = require('node:fs')
   const isFirst = !fs.existsSync(__filename + '.begun')
@@ -19,7 +22,7 @@ const program = (failure: string) => `
   process.send('loaded')
 `
 
-/** Takes in one piece of sound after the other. */
+/** The source of a fake recogniser that needs two milliseconds for each piece of sound. */
 const SLOW_PROGRAM = `
   const taken = {}
   process.on('disconnect', () => process.exit())
@@ -35,7 +38,7 @@ const SLOW_PROGRAM = `
 test.each([
   ['breaks', 'process.exit(1)'],
   ['hangs', 'while (true);'],
-])('a recogniser that %s costs its speaker no word', async (_, failure) => {
+])('no words are lost when a recogniser %s', async (_, failure) => {
   const folder = await mkdtemp(path.join(tmpdir(), 'recogniser-'))
   const file = path.join(folder, 'program.cjs')
   await writeFile(file, program(failure))
@@ -51,7 +54,7 @@ test.each([
   await rm(folder, { recursive: true })
 })
 
-test('who speaks while a long recording is being read doesn’t wait for all of it', async () => {
+test('a dictation doesn’t have to wait until a long recording is recognised completely', async () => {
   const folder = await mkdtemp(path.join(tmpdir(), 'recogniser-'))
   const file = path.join(folder, 'program.cjs')
   await writeFile(file, SLOW_PROGRAM)

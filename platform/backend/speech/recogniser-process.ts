@@ -7,30 +7,39 @@ import type { FromRecogniser, ToRecogniser } from './recogniser/messages'
 type Speaker = {
   events: SpeechEvents
   child: ChildProcess
-  /** All of it, in case another process has to read it again. */
+  /** All messages of this dictation, in case a new process has to recognise it again. */
   told: ToRecogniser[]
   sent: number
   taken: number
   isReadAgain: boolean
   sentences: number
-  /** Of those that are read again, how many the speaker still has from the first time. */
+  /**
+   * Number of sentences to skip while the dictation is recognised again, because they were delivered the
+   * first time.
+   */
   knownSentences: number
   isAwaited: boolean
   done(): void
   fail(error: Error): void
 }
 
-/** The application keeps a stream ready by opening a new one within this time. */
+/** The application keeps a speech stream ready for the next dictation and replaces it within this time. */
 const RENEWAL_MS = 3 * 60_000
-/** A long sentence takes a few seconds on a busy machine. After half a minute the runtime program gives up. */
+/**
+ * A process that sends nothing for this long while a user waits for the text is killed. On a busy computer, a
+ * long sentence takes a few seconds; after 30 seconds the runtime program gives up.
+ */
 const LONGEST_SILENCE_MS = 12_000
 
-/** In pieces of sound, some ten seconds. A recording comes all at once, and who speaks meanwhile has to get through. */
+/**
+ * Number of messages that are sent before the process has handled them: about ten seconds of sound. A
+ * recording arrives all at once, and a dictation that runs meanwhile mustn't wait for all of it.
+ */
 const SENT_AHEAD = 50
 
 /**
- * Understands one language in a process of its own, which gives its memory back when nobody has dictated for a while.
- * When it breaks or hangs while somebody speaks, another one reads what they said again.
+ * Recognises one language in a process of its own, which exits after some time without dictations to free its
+ * memory. If it crashes or hangs during a dictation, a new process recognises that dictation again.
  */
 export class RecogniserProcess implements Recogniser {
   private child: ChildProcess | null = null
@@ -41,7 +50,7 @@ export class RecogniserProcess implements Recogniser {
   private release: NodeJS.Timeout | undefined
   private silence: NodeJS.Timeout | undefined
 
-  /** Without a folder it has the model that comes with the program. */
+  /** If `modelFolder` is empty, the process uses the English model that comes with the application. */
   constructor(
     private readonly program: string,
     private readonly modelFolder: string,
@@ -49,7 +58,10 @@ export class RecogniserProcess implements Recogniser {
     private readonly longestSilenceMs = LONGEST_SILENCE_MS,
   ) {}
 
-  /** That a stream is kept ready for somebody doesn't mean that they are still there. */
+  /**
+   * Loads the speech model in advance. When the application only replaces the stream that it keeps ready,
+   * nothing happens: the user may have left.
+   */
   expectSpeech(): void {
     const isRenewal = performance.now() - this.lastExpected < RENEWAL_MS
     this.lastExpected = performance.now()
@@ -77,7 +89,8 @@ export class RecogniserProcess implements Recogniser {
       this.expectAnswer()
       this.releaseLater()
     })
-    // It may fail long before anybody asks.
+    // The recognition may fail long before `finish` is called, which must not count as an unhandled
+    // rejection.
     understood.catch(() => {})
     const tell = (message: ToRecogniser) => {
       const speaker = this.speakers.get(id)
@@ -115,7 +128,10 @@ export class RecogniserProcess implements Recogniser {
     this.release = setTimeout(() => this.close(), this.keptMs).unref()
   }
 
-  /** While somebody waits for their text, each piece of it has to come in time. Loading may take longer. */
+  /**
+   * Kills the process if it sends nothing for too long while a user waits for the text. The limit doesn't
+   * apply while the model is loading.
+   */
   private expectAnswer(): void {
     clearTimeout(this.silence)
     if (this.lastLoaded !== this.child) return

@@ -1,22 +1,22 @@
-/** Understands one language. */
+/** Recognises speech in one language. */
 export type Recogniser = {
-  /** Somebody may speak soon. */
+  /** Called when a dictation may start soon, so that the speech model can be loaded in advance. */
   expectSpeech(): void
   listen(events: SpeechEvents): Hearing
 }
 
 export type SpeechEvents = {
-  /** The newest reading of what follows the last sentence. */
+  /** Called with the newest reading of the speech after the last complete sentence. */
   partial(text: string): void
-  /** The next sentence. */
+  /** Called with the next complete sentence. */
   final(text: string): void
 }
 
-/** One speaker, from the first sound to the last sentence. */
+/** The recognition of one dictation, from the first sound to the last sentence. */
 export type Hearing = {
   hear(pcm: Int16Array): void
-  /** Settles when all that was heard has been understood; rejects when it can't be. */
+  /** Resolves when all sound is recognised; rejects when that isn't possible. */
   finish(): Promise<void>
-  /** Nobody wants the text any more. */
+  /** Ends the recognition because the text is no longer needed. */
   stop(): void
 }

@@ -4,15 +4,15 @@ import { SpeechModels } from './models/speech-models'
 import type { Recogniser } from './recogniser'
 import { RecogniserProcess } from './recogniser-process'
 
-/** A model takes some 400 MB. It stays for as long as somebody dictates now and then. */
+/** Time without a dictation after which a speech model is unloaded. It takes about 400 MB of memory. */
 const KEPT_MS = 10 * 60_000
 
-/** Understands each language that has a model. */
+/** Provides the recogniser for each language that has a speech model. */
 export class Recognisers {
-  /** By the folder of their model, which several languages may share. */
+  /** Recognisers by the folder of their model, which several languages may share. */
   private readonly known = new Map<string, RecogniserProcess>()
 
-  /** `program` is the built recogniser. */
+  /** `program` is the path of the built program that recognises speech. */
   constructor(
     private readonly program: string,
     private readonly models = new SpeechModels(),
@@ -32,7 +32,10 @@ export class Recognisers {
     for (const recogniser of this.known.values()) recogniser.close()
   }
 
-  /** Says so only when the text is due: until then the recording grows, and it is all that its speaker will have. */
+  /**
+   * Replaces the recogniser of a language that has no model. It fails only when the text is due: until then
+   * the application records the speech, and that recording is all that the user will have.
+   */
   private missing(language: SpeechLanguage): Recogniser {
     const refusal = () => {
       const message = `There is no speech model for the language "${language}".`

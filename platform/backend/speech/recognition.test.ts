@@ -23,7 +23,7 @@ test.each([
   expect(recognition.text).toBe(text)
 })
 
-test('what a test says in tones is heard exactly, and while it sounds', async () => {
+test('a text that a test encodes in tones is recognised exactly, with partial texts while it is heard', async () => {
   const heard: string[] = []
   const events = {
     partial: (text: string) => heard.push(`partial ${text}`),

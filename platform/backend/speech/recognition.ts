@@ -2,13 +2,13 @@ import { blankBetween } from './blank-between'
 import type { Hearing, Recogniser } from './recogniser'
 
 export type RecognitionEvents = {
-  /** The newest reading of what follows the committed text. */
+  /** Called with the newest reading of the speech after the committed text. It may still change. */
   partial(text: string): void
-  /** The next piece of committed text. */
+  /** Called with the next piece of the committed text, which doesn't change any more. */
   final(text: string): void
 }
 
-/** Makes one text of the sentences of a dictation. */
+/** Joins the recognised sentences of a dictation into one text. */
 export class Recognition {
   private readonly speech: Hearing
   private committed = ''
@@ -33,7 +33,7 @@ export class Recognition {
     this.speech.hear(pcm)
   }
 
-  /** Settles when all that was heard is committed. */
+  /** Resolves when all sound is recognised and its text is committed. */
   finish(): Promise<void> {
     return this.speech.finish()
   }

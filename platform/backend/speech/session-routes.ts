@@ -8,7 +8,10 @@ import { CHANNEL_PATH, STREAM_PATH } from './speech-server'
 const PING_SECONDS = 25
 const RECONNECT_JITTER_MS = 1000
 
-/** Opens the way to the speech stream: where it is, what it takes, and a token that lasts a few minutes. */
+/**
+ * The route that prepares a dictation: it returns the address of the speech stream, the sound format and a
+ * token that is valid for a few minutes.
+ */
 export function sessionRoutes(
   accounts: Accounts,
   tokens: Tokens,

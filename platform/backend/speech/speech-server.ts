@@ -19,7 +19,7 @@ const LONGEST_MESSAGE = 1_000_000
 type Credential = { caller: Caller; session: string }
 type Connection = { signIn: string; signedOut(): void }
 
-/** Takes the speech connections of an HTTP server. */
+/** Accepts the WebSocket connections for speech on an HTTP server. */
 export class SpeechServer {
   private readonly sockets = new WebSocketServer({ noServer: true, maxPayload: LONGEST_MESSAGE })
   private readonly connections = new Set<Connection>()
@@ -36,7 +36,7 @@ export class SpeechServer {
       const path = request.url?.split('?')[0]
       const isOffered = path === STREAM_PATH || (path === CHANNEL_PATH && services.settings.offersChannel)
       if (!isOffered || isFromOutsidePage(request)) {
-        // The caller may have left already.
+        // Ignore the error when the client has already disconnected.
         socket.on('error', () => {})
         socket.end('HTTP/1.1 404 Not Found\r\nconnection: close\r\n\r\n')
         return
@@ -50,12 +50,12 @@ export class SpeechServer {
     })
   }
 
-  /** Breaks every speech connection without a word. */
+  /** Breaks all speech connections without a closing message. */
   cut(): void {
     for (const socket of this.sockets.clients) socket.terminate()
   }
 
-  /** Settles when nothing is being recognised any more. */
+  /** Breaks all connections, and resolves when the speech that they had sent is recognised. */
   async close(): Promise<void> {
     const closed = [...this.sockets.clients].map(socket => once(socket, 'close'))
     this.cut()
@@ -129,7 +129,7 @@ export class SpeechServer {
     socket.on('message', (data, isBinary) => {
       if (isBinary) {
         const audio = unpackChannelAudio(bytesOf(data))
-        // Sound of a stream that has just ended may still be on its way.
+        // Sound may still arrive for a dictation that has just ended: ignore it.
         if (audio) dictations.get(audio.stream)?.hear(audio.pcm)
         return
       }

@@ -4,7 +4,7 @@ import { Refusal } from '../http/refusal'
 
 type Transcript = {
   account: string
-  /** Unknown where one recogniser understands all languages. */
+  /** The spoken language; `undefined` when a single recogniser understands all languages. */
   language: SpeechLanguage | undefined
   text: string | null
   polishing: boolean
@@ -15,7 +15,10 @@ export type Spoken = { text: string; language: SpeechLanguage | undefined }
 const KEPT = 500
 const RETRY_SECONDS = 1
 
-/** What was said in the latest speech sessions, so that it can be polished again after the stream has ended. */
+/**
+ * Keeps the recognised texts of the latest speech sessions, so that they can be polished again after the
+ * connection has closed.
+ */
 export class Transcripts {
   private readonly sessions = new BoundedMap<string, Transcript>(KEPT)
 
@@ -32,7 +35,10 @@ export class Transcripts {
     this.sessions.delete(session)
   }
 
-  /** Lends a transcript to one polish at a time. */
+  /**
+   * Runs `polish` with the text of a session. Throws a refusal while another request is polishing the same
+   * text.
+   */
   async whilePolishing<Result>(
     session: string,
     account: string,

@@ -1,7 +1,7 @@
 import type { DictationRecord } from '../data/records'
 
 const TYPING_WPM = 40
-/** The words of a day from which its activity counts as level 1, 2, 3 and 4. */
+/** Number of words in a day from which its activity counts as level 1, 2, 3 and 4. */
 const LEVELS = [1, 200, 500, 1000]
 const DAY_MS = 24 * 3600 * 1000
 
@@ -10,7 +10,7 @@ export function countWords(text: string): number {
   return text.match(/[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}]|[\p{L}\p{N}'’-]+/gu)?.length ?? 0
 }
 
-/** The figures of the last `days` days, counted in the calendar of the time zone. */
+/** Computes the statistics of the last `days` days, in the calendar of the time zone. */
 export function statisticsOf(
   dictations: DictationRecord[],
   timezone: string,
@@ -60,7 +60,7 @@ export function statisticsOf(
   }
 }
 
-/** For every day, how many active days in a row end with it. */
+/** For every day, the number of consecutive active days that end with it. */
 function streaksOf(active: boolean[]): number[] {
   let streak = 0
   return active.map(isActive => {

@@ -7,8 +7,9 @@ type Bookkeeping = 'deleted_at' | 'version' | 'seq'
 export type Edit<K extends Kind> = Omit<StoredOf<K>, Bookkeeping>
 
 /**
- * An account's phrases and groups with their versions. Every change takes the next number of one sequence, which
- * is what other devices follow; deleted records stay as tombstones so that they hear of the deletion.
+ * The phrases and groups of an account. Each change raises the record's version and gets the next `seq`
+ * number of the account, so that other devices can request everything after the last number they know.
+ * Deleted records stay as tombstones, so that the other devices learn of the deletion.
  */
 export class PhraseLedger {
   constructor(

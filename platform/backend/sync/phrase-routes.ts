@@ -97,7 +97,7 @@ function apply(ledger: PhraseLedger, operation: Operation) {
   }
 }
 
-/** In a batch each operation succeeds or fails by itself. */
+/** The result of one operation of a batch. An operation that is refused doesn't stop the others. */
 function outcomeOf(change: () => object) {
   try {
     return { status: 200, ...change() }

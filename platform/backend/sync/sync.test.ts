@@ -37,7 +37,7 @@ const batch = async (...operations: object[]) =>
 const changes = async (cursor: number, limit = 100) =>
   (await user.call('GET', `/v1/phrases/changes?cursor=${cursor}&limit=${limit}`)).body
 
-test('phrases travel between devices by versions and a feed of changes', async () => {
+test('devices exchange phrases through versions and a feed of changes', async () => {
   const [first, second, third] = await batch(
     group('g', null),
     phrase('p', null, { group_id: 'g' }),
@@ -79,7 +79,7 @@ test('phrases travel between devices by versions and a feed of changes', async (
   })
 })
 
-test('the limit of phrases refuses one operation, not the whole batch', async () => {
+test('an operation beyond the limit of phrases is refused without failing the whole batch', async () => {
   const kept = (await changes(0)).phrases.length
   await backend.set({ phraseLimit: kept + 1 })
   const results = await batch(phrase('r', null), phrase('s', null), phrase('r', 1))
@@ -88,7 +88,7 @@ test('the limit of phrases refuses one operation, not the whole batch', async ()
   await backend.reset()
 })
 
-test('the dictionary is kept as it is sent', async () => {
+test('the dictionary is stored as it was sent, unless it is too large', async () => {
   expect((await user.call('GET', '/v1/me/dictionary')).body).toEqual({ entries: [] })
   await user.call('PUT', '/v1/me/dictionary', { entries: ['Nuvra', '张三'] })
   expect((await user.call('GET', '/v1/me/dictionary')).body).toEqual({ entries: ['Nuvra', '张三'] })
@@ -96,7 +96,7 @@ test('the dictionary is kept as it is sent', async () => {
   expect((await user.call('PUT', '/v1/me/dictionary', endless)).body.error.code).toBe('body_too_large')
 })
 
-test('scenes come in the language asked for, only when they changed, and one can be chosen', async () => {
+test('scenes have names in the requested language, are sent only when they have changed, and one can be chosen', async () => {
   expect((await user.call('GET', '/v1/asr/scenes')).status).toBe(404)
   await backend.set({ offersScenes: true })
   const read = (more: Record<string, string>) => user.call('GET', '/v1/asr/scenes', undefined, more)

@@ -8,7 +8,10 @@ import { tmpdir } from 'node:os'
 import path from 'node:path'
 import type { PublishedModel } from '#shared/speech-models/published'
 
-/** Publishes a speech model for Chinese: small files of which only the names count. */
+/**
+ * A server that offers a speech model for Chinese for download. Its files are small and have no real content:
+ * only their names count.
+ */
 export class ModelHost {
   readonly archive = packModel('tiny')
   readonly published: PublishedModel = {
@@ -17,7 +20,7 @@ export class ModelHost {
     bytes: this.archive.length,
     sha256: createHash('sha256').update(this.archive).digest('hex'),
   }
-  /** What it does with the next requests. */
+  /** Answers the next requests. Tests replace it to make downloads fail. */
   answer: RequestListener = this.handOut
 
   private constructor(private readonly server: Server) {}
@@ -33,7 +36,7 @@ export class ModelHost {
     return `http://127.0.0.1:${(this.server.address() as AddressInfo).port}/`
   }
 
-  /** The archive, from the byte on that is asked for. */
+  /** Sends the archive, from the byte on that the request's `range` header names. */
   get handOut(): RequestListener {
     return ({ headers: { range } }, response) => {
       const size = this.archive.length
@@ -45,7 +48,7 @@ export class ModelHost {
     }
   }
 
-  /** So many bytes from the beginning, and then silence. */
+  /** Sends only this many bytes of the archive and then nothing more, without closing the connection. */
   handOutUpTo(bytes: number): RequestListener {
     return (_, response) => {
       response.writeHead(200, { 'content-length': this.archive.length })
@@ -63,7 +66,10 @@ export class ModelHost {
   }
 }
 
-/** With a sound to try it and a link that leads out of its folder. */
+/**
+ * Packs a model. Two of its files must not be unpacked: a sample recording, and a link that points out of its
+ * folder.
+ */
 function packModel(name: string): Buffer {
   const home = mkdtempSync(path.join(tmpdir(), 'published-model-'))
   const folder = path.join(home, name)

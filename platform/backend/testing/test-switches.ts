@@ -11,7 +11,7 @@ import { type BackendSettings, defaultSettings } from '../settings'
 import type { SpeechServer } from '../speech/speech-server'
 
 const faultSchema = z.object({
-  /** Calls whose path begins so are hit. */
+  /** The fault affects requests whose path begins with this. */
   path: z.string(),
   times: z.number().default(1),
   delayMs: z.number().default(0),
@@ -19,7 +19,7 @@ const faultSchema = z.object({
   code: z.string().default('server_error'),
   message: z.string().default(''),
   details: z.unknown().optional(),
-  /** Hangs up: the call is carried out, but its answer is lost. */
+  /** Breaks the connection: the request is carried out, but its response is lost. */
   cut: z.boolean().default(false),
 })
 export type Fault = z.infer<typeof faultSchema>
@@ -27,7 +27,10 @@ export type Fault = z.infer<typeof faultSchema>
 const accountSchema = z.object({ email: z.string(), verified: z.boolean() })
 const pastDictationsSchema = z.object({ email: z.string(), dictations: z.array(dictationSchema) })
 
-/** Lets tests see behind the back end and make it fail. These routes exist only in a back end started for tests. */
+/**
+ * Lets tests change settings, read mails and make requests fail. Its routes exist only in a back end that was
+ * started for tests.
+ */
 export class TestSwitches {
   readonly mails: Mail[] = []
   private faults: Fault[] = []
@@ -44,7 +47,10 @@ export class TestSwitches {
     if (fault.status) throw new Refusal(fault.status, fault.code, fault.message, fault.details)
   }
 
-  /** A reset ends it early, and the call goes on. */
+  /**
+   * Waits before a request is handled. A reset of the test back end ends the wait early, and the request
+   * continues.
+   */
   private async delay(milliseconds: number, caller: AbortSignal): Promise<void> {
     const reset = this.delays.signal
     await wait(milliseconds, undefined, { signal: AbortSignal.any([caller, reset]) }).catch(error => {

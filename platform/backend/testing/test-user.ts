@@ -3,7 +3,7 @@ import type { BackendSettings } from '../settings'
 import type { Fault } from './test-switches'
 import { toneRecogniser } from './tone-recogniser'
 
-/** What a test knows of an answer: its status and whatever JSON came with it. */
+/** A response with its status, headers and body, which is parsed if it is JSON. */
 // biome-ignore lint/suspicious/noExplicitAny: tests read the fields that they expect.
 export type Answer = { status: number; headers: Headers; body: any }
 
@@ -23,7 +23,7 @@ export async function startTestBackend(options: Partial<BackendOptions> = {}) {
     ...backend,
     set: (settings: Partial<BackendSettings>) => tell('settings', settings),
     fail: (fault: Partial<Fault>) => tell('faults', fault),
-    /** No call gets through between the old faults and these. */
+    /** Replaces all faults in one request, so that no other request gets through in between. */
     reset: (...faults: Partial<Fault>[]) => tell('reset', faults),
   }
 }
@@ -49,13 +49,13 @@ export async function call(
   }
 }
 
-/** The token that the page of the safety check would post. */
+/** Returns the token that the page of the safety check would post. */
 export async function passSafetyCheck(backend: Pick<Backend, 'url'>, action: string): Promise<string> {
   const { body } = await call(backend, 'GET', `/recaptcha?action=${action}`)
   return /"token":"([^"]+)"/.exec(body)?.[1] ?? ''
 }
 
-/** Someone with an account, at one device. */
+/** A user with an account, signed in on one device. */
 export class TestUser {
   tokens: Tokens = { access_token: '', refresh_token: '' }
 
@@ -84,7 +84,7 @@ export class TestUser {
     return answer
   }
 
-  /** The answer as it came. */
+  /** Sends a request and returns the response unread. */
   fetch(path: string, { method = 'GET', body }: { method?: string; body?: unknown } = {}): Promise<Response> {
     return fetch(this.backend.url + path, {
       method,

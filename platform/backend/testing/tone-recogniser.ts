@@ -1,14 +1,14 @@
 import { ToneListener } from '../../speech/tones'
 import type { Hearing, Recogniser, SpeechEvents } from '../speech/recogniser'
 
-/** Sound this long after the last tone ends the sentence: half a second at 16 kHz. */
+/** Number of samples without a tone that end a sentence: half a second at 16 kHz. */
 const PAUSE = 8000
-/** Sound may come in long stretches, and a pause lies somewhere within. */
+/** Number of samples that are examined at a time. Sound can arrive in long stretches with a pause inside. */
 const PIECE = 1600
 
 /**
- * Understands the tones in which tests speak, exactly and in any language. What users start never gets to know it: a sound
- * of another device could write into their dictations.
+ * A recogniser for tests, which encode their text in tones: it recognises this text exactly, in any language.
+ * Never used outside tests, since the sound of another device could then write into a user's dictation.
  */
 export const toneRecogniser: Recogniser = {
   expectSpeech() {},

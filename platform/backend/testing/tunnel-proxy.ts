@@ -2,7 +2,10 @@ import { once } from 'node:events'
 import { createServer } from 'node:http'
 import { type AddressInfo, connect } from 'node:net'
 
-/** A proxy that leads every request to one port of this computer, whatever host the request names. */
+/**
+ * Starts a proxy that connects every request to the same port of this computer, whichever host the request
+ * names.
+ */
 export async function startTunnelProxy(port: number) {
   const requested: (string | undefined)[] = []
   const proxy = createServer().on('connect', (request, socket) => {

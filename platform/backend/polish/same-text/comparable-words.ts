@@ -1,27 +1,30 @@
 import { withFigures } from './spoken-numbers'
 
-/** Chinese and Japanese have no blanks: each of their signs counts as a word. */
+/**
+ * Matches a word or a number. Chinese and Japanese have no blanks, so each of their characters counts as a
+ * word.
+ */
 const WORD =
   /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]|(?:(?![\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}])\p{L})+|\d+(?:\.\d+)?/gu
 const SHORTENED_NOT =
   /(?<=\b(?:ca|wo|do|does|did|is|was|were|are|have|has|had|could|should|would|must|need|ai))n['’]?t\b|(?<=\bcan)not\b|ません|なかった|ない/g
-/** 4,500 is one number, and so is 4 500. */
+/** Matches the separator between thousands, so that 4,500 and 4 500 are read as one number. */
 const WITHIN_NUMBER = /(?<=\d)[.,'’ \u00a0\u202f](?=\d{3}(?!\d))/g
 const DECIMAL_COMMA = /(?<=\d),(?=\d)/g
 const FULL_HOUR = /(?<=\d):00(?!\d)/g
 const HALF = /½|(?<![\d/])1\/2(?![\d/])/g
 const QUARTER = /¼|(?<![\d/])1\/4(?![\d/])/g
-/** Of Arabic, Persian, Hindi, Bengali and Thai, and those as wide as a Chinese sign. */
+/** The digits of Arabic, Persian, Hindi, Bengali and Thai, and the wide ones of Chinese texts, ten each. */
 const DIGITS = '٠١٢٣٤٥٦٧٨٩۰۱۲۳۴۵۶۷۸۹०१२३४५६७८९০১২৩৪৫৬৭৮৯๐๑๒๓๔๕๖๗๘๙０１２３４５６７８９'
 const OTHER_DIGIT = new RegExp(`[${DIGITS}]`, 'g')
 
 const FILLER = /^(?:um+|uh+|hm+|eh+|[ae]hm+|euh|[嗯呃])$/
-/** In Polish, "no" is a filler. */
+/** Matches common Polish words. In Polish, "no" is a filler. */
 const POLISH = /\b(?:sie|ze|jest|nie)\b/
 
 /**
- * As two texts can be compared that say the same: without signs, accents and fillers, with "not" as a word and numbers in
- * figures.
+ * Splits a text into words, so that two texts can be compared by what they say. Removes punctuation, accents
+ * and fillers, makes "not" a separate word and writes numbers in digits.
  */
 export function comparableWords(text: string): string[] {
   const letters = text.toLowerCase().normalize('NFD').replace(/\p{M}/gu, '').normalize('NFC')

@@ -1,7 +1,10 @@
 import { soundOf } from '../sound'
 import type { TextChange } from './text-changes'
 
-/** Of all languages that people dictate in, as far as it is a word of its own, without accents. */
+/**
+ * Matches words like "not", "never" and "without", without accents, in all languages that people dictate in
+ * and that have a separate word for it.
+ */
 const NEGATION = new RegExp(
   `^(?:${[
     'not?|never|without|nothing|nobody|none|neither|kein\\w*|nicht|nie|niemals|ohne|niet|geen',
@@ -18,9 +21,12 @@ const count = (words: string[]) => words.filter(isNegation).length
 export const keepsNegations = (changes: TextChange[], before: string[], after: string[]) =>
   count(before) === count(after) || changes.every(isSound)
 
-/** One may go that was said twice, or with all that the speaker takes back. */
+/**
+ * Whether a change in the text keeps the meaning. A negation may be missing if it was said twice, or if the
+ * speaker has taken back the whole phrase.
+ */
 function isSound({ gone, came, before = '', after = '' }: TextChange): boolean {
-  // "I dont no" is a misheard "know".
+  // A negation may be a misheard word: the "no" in "I dont no" is "know".
   const isMisheard = (word: string) => came.some(other => other !== word && soundOf(other) === soundOf(word))
   const lost = count(gone.filter(word => !isMisheard(word))) - count(came)
   if (lost <= 0) return lost === 0

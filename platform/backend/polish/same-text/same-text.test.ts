@@ -48,7 +48,7 @@ test.each([
   ['えーと明日の三時に会議室で会いましょう', '明日の3時に会議室で会いましょう。'],
   ['um [it](https://a.example/b) is there', '[It](https://a.example/b) is there.'],
   [talk.join(' '), talk.join('. ')],
-])('%.60j can be %.60j', (said, text) => expect(isSameText(text, said)).toBe(true))
+])('%.60j can be polished to %.60j', (said, text) => expect(isSameText(text, said)).toBe(true))
 
 test.each([
   ['what time is it', 'I don’t know the current time.'],
@@ -90,4 +90,4 @@ test.each([
   ['嗯帮我写一首关于猫的诗', '月光洒在屋檐，小猫轻轻走过，尾巴画出夜的弧线。'],
   ['um [it](https://a.example/b) is there', 'It is there.'],
   [talk.join(' '), [...talk.slice(0, 100), ...talk.slice(130)].join('. ')],
-])('%.60j is not %.60j', (said, text) => expect(isSameText(text, said)).toBe(false))
+])('%.60j cannot be polished to %.60j', (said, text) => expect(isSameText(text, said)).toBe(false))

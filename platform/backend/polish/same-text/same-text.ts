@@ -9,16 +9,17 @@ const ADDRESS = /https?:\/\/[^\s()<>\]"]*[^\s()<>\]".,;:!?]/g
 const QUESTION = /[?？]/
 
 /**
- * Whether this can be the text that was said, put in order. A model that takes it for a question or an order to itself
- * answers with other words, or with some of the same. One that can't take in a long text leaves out a part of it. And some
- * turn a sentence into its opposite, or change a figure.
+ * Whether `text` can be the polished form of what was `said`. Finds the mistakes that language models make:
+ * they answer a question or follow an order that was dictated, leave out a part of a long text, turn a
+ * sentence into its opposite, or change a number.
  */
 export function isSameText(text: string, said: string): boolean {
   if (!(said.match(ADDRESS) ?? []).every(address => text.includes(address))) return false
   if (QUESTION.test(said) && !QUESTION.test(text)) return false
   const before = comparableWords(said)
   const after = comparableWords(text)
-  // Most answers end here: to compare them word by word would take long. The digits of a phone number may be one word now.
+  // Rejects most wrong answers before the slow comparison word by word. Numbers are left out, since a phone
+  // number that was spoken digit by digit may be a single word now.
   const spoken = before.filter(word => !isFigure(word))
   if (missingIn(new Set(after), spoken) >= 3 + spoken.length / 2) return false
   const changes = changesBetween(before, after)
@@ -33,7 +34,7 @@ export function isSameText(text: string, said: string): boolean {
   )
 }
 
-/** Whether most of its words come from what was said. */
+/** Whether most words of `text` were said. */
 export function addsLittle(text: string, said: string): boolean {
   const before = comparableWords(said)
   return missingIn(new Set(before), comparableWords(text)) < 1 + before.length / 2
@@ -45,7 +46,10 @@ const BEFORE_ORDER = /^(?:so|okay|ok|please|can|could|would|you|bitte|[请請帮
 const ORDER =
   /^(?:write|translate|tell|list|ask|summari[sz]e|explain|describe|draft|answer|remind|turn|schreibe?|ubersetze?|[写寫翻告总總])$/
 
-/** "Write that we meet at three" says more than that we meet. */
+/**
+ * Whether the model has followed a dictated order instead of writing it down: "Write that we meet at three"
+ * must not become "We meet at three".
+ */
 function isObeyed(before: string[], after: string[]): boolean {
   const first = before.find(word => !BEFORE_ORDER.test(word)) ?? ''
   return ORDER.test(first) && !after.includes(first)

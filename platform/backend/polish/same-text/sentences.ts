@@ -1,24 +1,25 @@
 import { comparableWords } from './comparable-words'
 import type { TextChange } from './text-changes'
 
-/** The point in 1.5 ends none. */
+/** Matches a sentence. The point in "1.5" doesn't end one. */
 const SENTENCE = /[\s\S]+?(?:[.!?…]+["”’)]*(?=\s)|[。！？]+["”』」]*|$)/gu
 
 const SYLLABLE = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}]/gu
-/** In Latin letters. Less may be said in passing, like "let me think". */
+/** Sentences with fewer Latin letters may be missing: they can be said in passing, like "let me think". */
 const LEAST_LENGTH = 15
 const lengthOf = (words: string[]) => words.join('').replace(SYLLABLE, 'syl').length
 
 /**
- * Whether the text lacks a sentence that its speaker hasn't taken back. What takes one back goes with it, like "no, forget
- * that", or leaves a word elsewhere, like "no, on Wednesday". So a sentence was left out if it is all that has gone.
+ * Whether the text still has all sentences, except those that the speaker has taken back. Taking back a
+ * sentence removes more words than its own, like "no, forget that", or leaves a word elsewhere, like "no, on
+ * Wednesday". So if exactly one sentence is missing, the model has left it out.
  */
 export function leavesNoSentenceOut(changes: TextChange[], said: string): boolean {
   if (changes.every(({ gone }) => gone.length === 0)) return true
   const moved = new Set(changes.flatMap(({ came }) => came))
   const sentences = (said.match(SENTENCE) ?? []).map(comparableWords)
   return sentences.every((words, index) => {
-    // People say things twice.
+    // Words that the neighbouring sentences contain, too, don't count: people say things twice.
     const beside = [sentences[index - 1], sentences[index + 1]].flatMap(words => words ?? [])
     const own = words.filter(word => !beside.includes(word))
     const mayGo = lengthOf(words) < LEAST_LENGTH || lengthOf(own) < LEAST_LENGTH / 2
@@ -27,8 +28,9 @@ export function leavesNoSentenceOut(changes: TextChange[], said: string): boolea
 }
 
 /**
- * Whether a place lacks these words and no others. They can have gone in several steps: sentences share words, most of all
- * Japanese ones, and a comparison can't tell whose have stayed.
+ * Whether exactly the words of this sentence are missing at some place of the text. They may be spread over
+ * several changes: sentences share words, especially Japanese ones, and the comparison can't tell which
+ * sentence the remaining words belong to.
  */
 function isAllThatHasGone(sentence: string[], changes: TextChange[]): boolean {
   const words = new Set(sentence)

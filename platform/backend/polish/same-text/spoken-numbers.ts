@@ -12,14 +12,14 @@ const VALUES = new Map<string, number>([
   ['两', 2],
   ['兩', 2],
 ])
-/** They count what stands before them, and more may follow. */
+/** Units that multiply only the number right before them; a smaller number can follow. */
 const UNITS = new Map([
   ['十', 10],
   ['百', 100],
   ['hundred', 100],
   ['千', 1_000],
 ])
-/** They count everything before them. */
+/** Units that multiply the whole number before them, as in "two hundred thousand". */
 const LARGE_UNITS = new Map([
   ['thousand', 1_000],
   ['万', 10_000],
@@ -30,7 +30,7 @@ const LARGE_UNITS = new Map([
   ['billion', 1_000_000_000],
 ])
 
-/** Words with their numbers in figures, however they were written: "twenty five" is 25, and so is 二十五. */
+/** Replaces numbers that are written in words by digits: "twenty five" and 二十五 both become "25". */
 export function withFigures(words: string[]): string[] {
   const result: string[] = []
   let number: SpokenNumber | null = null
@@ -49,7 +49,7 @@ export function withFigures(words: string[]): string[] {
   return withHoursFirst(result)
 }
 
-/** "Ten past five" is 5:10. */
+/** Puts the hour before the minutes: "ten past five" becomes "5 10". */
 function withHoursFirst(words: string[]): string[] {
   return words.flatMap((word, index) => {
     const isTime = (at: number) => words[at] === 'past' && /^\d+$/.test(`${words[at - 1]}${words[at + 1]}`)
@@ -59,17 +59,23 @@ function withHoursFirst(words: string[]): string[] {
   })
 }
 
-/** One that grows word by word. */
+/** A number that is put together word by word. */
 class SpokenNumber {
-  /** Up to the last thousand or million, up to the last hundred, and what follows that. */
+  /**
+   * The value in three parts: the words up to the last thousand or million, those up to the last hundred, and
+   * the rest.
+   */
   #large = 0
   #hundreds = 0
   #ones = 0
   #decimals: string | null = null
-  /** Only what is less than this can still belong to it: "twenty five" is one number, "five twenty" are two. */
+  /**
+   * Only a value smaller than this can still be added to the number: "twenty five" is one number, "five
+   * twenty" are two.
+   */
   #room = 0
 
-  /** As it was written, when it was in figures. */
+  /** `figure` is the number as it was written, if it was written in digits. */
   private constructor(private readonly figure: string | null = null) {}
 
   static from(word: string): SpokenNumber | null {
@@ -88,7 +94,9 @@ class SpokenNumber {
     return this.#decimals ? `${value}.${this.#decimals}` : String(value)
   }
 
-  /** Whether the word belongs to it. */
+  /**
+   * Adds a word if it belongs to this number, and returns whether it does. `next` is the word that follows.
+   */
   takes(word: string, next: string): boolean {
     const value = VALUES.get(word)
     if (this.#decimals !== null && value !== undefined) {
@@ -107,7 +115,7 @@ class SpokenNumber {
   #takesValue(value: number | undefined): boolean {
     if (value === undefined) return false
     this.#ones += value
-    // After a nought more may come: 三百零五 is 305.
+    // After a zero, another digit may follow: 三百零五 is 305.
     if (value > 0) this.#room = value < 20 ? 0 : 10
     return true
   }

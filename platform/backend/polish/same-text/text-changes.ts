@@ -1,20 +1,20 @@
 import { diffArrays } from 'diff'
 
-/** Words that have gone from a place, and those that came there. */
+/** The words that are missing at one place of the new text (`gone`), and the new words there (`came`). */
 export type TextChange = {
   gone: string[]
   came: string[]
-  /** Undefined at the ends of the text. */
+  /** The unchanged words beside this place; `undefined` at the beginning or end of the text. */
   before?: string
   after?: string
 }
 
-/** Nobody changes as much and leaves the text the same; to find it out would take seconds. */
+/** Texts with more differences can't say the same, and comparing them would take seconds. */
 const MOST_CHANGES = 5_000
 
-/** Null when there are too many. */
+/** The differences between two texts, given as words. `null` when there are more than `MOST_CHANGES`. */
 export function changesBetween(old: string[], now: string[]): TextChange[] | null {
-  // From behind: of what was said twice, the second time is what was meant.
+  // Compare from the end: if something was said twice, the second time counts.
   const parts = diffArrays(old.toReversed(), now.toReversed(), { maxEditLength: MOST_CHANGES })
   if (!parts) return null
   const changes: TextChange[] = []

@@ -2,7 +2,7 @@ import { pinyin } from 'pinyin-pro'
 
 const soundsOf = (text: string) => pinyin(text, { toneType: 'none', type: 'array' })
 
-/** Recognition writes a Chinese name with whatever signs sound so. */
+/** Corrects Chinese names that the speech recogniser has written with other characters of the same sound. */
 export function spellChineseBySound(text: string, names: string[]): string {
   const known = names.map(name => ({ name, wanted: soundsOf(name) }))
   return text.replace(/\p{sc=Han}{3,}/gu, heard => {

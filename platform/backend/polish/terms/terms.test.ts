@@ -9,7 +9,7 @@ test.each([
   ['Ich weiß, das ist zu lang für postgresql.', 'Ich weiß, das ist zu lang für PostgreSQL.'],
   ['我们问weiß吗？', '我们问Weiß吗？'],
   ['See postgresql.org, or ann@example.com.', 'See postgresql.org, or ann@example.com.'],
-])('%j becomes %j', async (text, spelled) => {
+])('terms are spelled as in the dictionary: %j becomes %j', async (text, spelled) => {
   const terms = ['iPhone', 'ANN', 'PostgreSQL', 'Ann Smith', 'c++', 'C++', 'IT', 'US', 'May', 'Weiß', 'Lang']
   expect(await spellTerms(text, terms)).toBe(spelled)
 })
@@ -19,10 +19,13 @@ test.each([
   ['pt', 'Tom pagou a conta de lang.', 'Tom pagou a conta de lang.'],
   ['ja', '王小明とlangです。', '王小明とLangです。'],
   ['de', 'Wir kommen mit dem vpn.', 'Wir kommen mit dem VPN.'],
-] as const)('a name leaves the words of the language "%s" alone', async (language, text, spelled) => {
-  const terms = ['Том', 'PostgreSQL', 'Lang', 'Quinta', 'MIT', 'VPN', '王晓明']
-  expect(await spellTerms(text, terms, { wasHeard: true, language })).toBe(spelled)
-})
+] as const)(
+  'names in the dictionary don’t replace ordinary words of the language "%s"',
+  async (language, text, spelled) => {
+    const terms = ['Том', 'PostgreSQL', 'Lang', 'Quinta', 'MIT', 'VPN', '王晓明']
+    expect(await spellTerms(text, terms, { wasHeard: true, language })).toBe(spelled)
+  },
+)
 
 const NAMES = [
   'Kowalski',
@@ -43,7 +46,7 @@ const NAMES = [
   '李娜',
 ]
 
-// What the recogniser made of these names.
+// Texts as the speech recogniser wrote them, with these names misspelled.
 test.each([
   ['Please ask Kawalski’s wife.', 'Please ask Kowalski’s wife.'],
   ['Send it to lintquist and Shimon.', 'Send it to Lindqvist and Szymon.'],
@@ -51,7 +54,7 @@ test.each([
   ['Open the graphana board with Steven and Mark.', 'Open the Grafana board with Stephen and Marc.'],
   ['Steven called. The kuber netties are up.', 'Stephen called. The Kubernetes are up.'],
   ['请问王小名在吗？', '请问王晓明在吗？'],
-])('names that were heard as %j become %j', async (heard, spelled) => {
+])('misheard names are corrected: %j becomes %j', async (heard, spelled) => {
   expect(await spellTerms(heard, NAMES, { wasHeard: true })).toBe(spelled)
   expect(await spellTerms(heard, NAMES)).toBe(heard)
 })
@@ -69,7 +72,7 @@ test.each([
   expect(await spellTerms(heard, NAMES, { wasHeard: true })).toBe(heard)
 })
 
-test('sounds are compared in English and Chinese only', async () => {
+test('names are corrected by their sound only in English and Chinese', async () => {
   const heard = 'Tom takes a taxi to Quinto.'
   expect(await spellTerms(heard, ['Quinta'], { wasHeard: true, language: 'en' })).toBe(
     'Tom takes a taxi to Quinta.',

@@ -5,14 +5,17 @@ import path from 'node:path'
 import { environmentProxies, type Proxies } from '#shared/fetch-outside'
 import { isKde } from '../../../wayland/desktop-name'
 
-/** The proxies of the environment, or those of the desktop's network settings, which browsers use. */
+/**
+ * The proxies from the environment variables or, if there are none, from the desktop's network settings,
+ * which browsers use.
+ */
 export async function desktopProxies(): Promise<Proxies> {
   const proxies = environmentProxies()
   if (proxies.http || proxies.https) return proxies
   return isKde() ? kdeProxies() : gnomeProxies()
 }
 
-/** Most other GTK desktops keep theirs in the same place. */
+/** Reads the proxies from GNOME's settings. Most other GTK desktops store theirs in the same place. */
 async function gnomeProxies(): Promise<Proxies> {
   const settings = await new Promise<string>(resolve =>
     execFile('gsettings', ['list-recursively', 'org.gnome.system.proxy'], (_, output) => resolve(output)),
@@ -32,12 +35,12 @@ async function kdeProxies(): Promise<Proxies> {
   const settings = await readFile(path.join(folder, 'kioslaverc'), 'utf8').catch(() => '')
   const read = (key: string) => new RegExp(`^${key}=(.+)$`, 'm').exec(settings)?.[1]
   if (Number(read('ProxyType')) !== KDE_MANUAL) return {}
-  // KDE writes the port behind a blank.
+  // KDE separates the host and the port of a proxy by a blank.
   const proxyFor = (scheme: string) => proxyAddress(...(read(`${scheme}Proxy`)?.trim().split(' ') ?? []))
   return { http: proxyFor('http'), https: proxyFor('https') }
 }
 
-/** Users enter "proxy.example" or "http://proxy.example/" as the host. */
+/** Builds the address of a proxy. Users enter the host as "proxy.example" or as "http://proxy.example/". */
 function proxyAddress(host = '', port = ''): string | undefined {
   const address = host.includes('://') ? host : `http://${host}`
   if (!URL.canParse(address)) return undefined

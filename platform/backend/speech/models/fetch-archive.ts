@@ -7,17 +7,19 @@ import { fetchThrough, type Proxies } from '#shared/fetch-outside'
 import type { PublishedModel } from '#shared/speech-models/published'
 import { FetchFailure } from './fetch-failure'
 
-/** Longer without a single byte, and a connection is given up. */
+/** A connection that delivers no data for this long is closed. */
 const IDLE_LIMIT_MS = 30_000
 /**
- * Before each further try when a line has broken. A computer that slept has its network back by then, and of a longer
- * outage the application hears.
+ * Pauses before each retry of an interrupted download. A computer that was asleep has its network back within
+ * this time; a longer outage is reported to the application.
  */
 const PAUSES_MS = [1_000, 2_000, 4_000, 8_000, 16_000]
 
 export type ArchiveRequest = {
   url: string
-  /** What it has of an earlier fetch isn't fetched again. */
+  /**
+   * File for the archive. If it contains a part of it from an earlier download, only the rest is downloaded.
+   */
   file: string
   expected: Pick<PublishedModel, 'bytes' | 'sha256'>
   proxies?: Proxies
@@ -25,13 +27,13 @@ export type ArchiveRequest = {
   onProgress(receivedBytes: number): void
 }
 
-/** Settles when the file is the published one, byte for byte. */
+/** Downloads an archive. Resolves when the file is complete and has the published checksum. */
 export async function fetchArchive(request: ArchiveRequest): Promise<void> {
   const { file, expected, signal, onProgress } = request
   const handle = await open(file, 'a', 0o600)
   try {
     let { size } = await handle.stat()
-    // Where nothing comes from the beginning, nobody has to wait to be told.
+    // No retries until some data has arrived: without a network, the user should learn that at once.
     let pauses: number[] = []
     while (size < expected.bytes) {
       onProgress(size)
@@ -92,8 +94,9 @@ async function fetchRest(
 }
 
 /**
- * With which byte an answer begins: the one that was asked for, or the first, where a server can't do better. What
- * else answers, as the sign-in page of a hotel, costs nothing of what is there.
+ * The position in the archive at which a response begins: `start`, or 0 if the server can't continue a
+ * download. Throws for any other response, such as the sign-in page of a hotel's network, so that it doesn't
+ * overwrite what was already downloaded.
  */
 function firstByte({ status, headers }: Response, start: number, size: number): number {
   if (status === 206 && headers.get('content-range')?.startsWith(`bytes ${start}-`)) return start

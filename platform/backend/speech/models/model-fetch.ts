@@ -11,28 +11,28 @@ import { fetchArchive } from './fetch-archive'
 import { FetchFailure } from './fetch-failure'
 import { unpackModel } from './unpack-model'
 
-/** A model takes up at most so many times the room of its archive. */
+/** An unpacked model is at most this many times as large as its archive. */
 const UNPACKED_SIZE = 1.5
 
 export type FetchOptions = {
-  /** Of the published archives, without their names. */
+  /** Address of the published archives, without their file names. */
   address: string
-  /** The model will lie in it. */
+  /** Folder in which the folder of the model is created. */
   dataFolder: string
 }
 
 /**
- * Brings one model to its place. How far that has come, and whether its user has stopped it, is told by the archive and
- * its name: so it holds for the next back end too.
+ * Downloads and unpacks one speech model. The size and the name of the archive file show how far the download
+ * has come and whether the user has stopped it, so the next back end can continue.
  */
 export class ModelFetch {
-  /** Null while nothing is wanted. */
+  /** Aborts the download; `null` when none is running. */
   private control: AbortController | null = null
   private work: Promise<unknown> = Promise.resolve()
   private current: SpeechModel
-  /** Where the model will lie. */
+  /** Folder of the unpacked model. */
   readonly folder: string
-  /** For what isn't whole yet. */
+  /** Folder for incomplete files. */
   private readonly workFolder: string
   private readonly archive: string
   private readonly stoppedArchive: string
@@ -63,7 +63,7 @@ export class ModelFetch {
     return this.control !== null
   }
 
-  /** Goes on with what was under way when the last back end ended. */
+  /** Continues a download that was running when the last back end exited. */
   resume(): void {
     if (!existsSync(this.archive)) return
     if (modelIn(this.folder)) void rm(this.archive)
@@ -78,7 +78,10 @@ export class ModelFetch {
     this.work = this.work.then(() => this.run(control.signal))
   }
 
-  /** Also one that has failed: the next back end would try again. */
+  /**
+   * Stops the download. One that has failed is marked as stopped, too: otherwise the next back end would
+   * start it again.
+   */
   stop(): void {
     if (!this.control && this.current.state !== 'failed') return
     this.control?.abort()
@@ -97,7 +100,8 @@ export class ModelFetch {
   private async markStopped(): Promise<void> {
     await mkdir(this.workFolder, { recursive: true })
     if (existsSync(this.archive)) await rename(this.archive, this.stoppedArchive)
-    // There may be much in it from the time before.
+    // Creates the file that marks the download as stopped. If it exists, it keeps its data from an earlier
+    // download.
     else await appendFile(this.stoppedArchive, '')
   }
 
@@ -107,7 +111,7 @@ export class ModelFetch {
       () => null,
       error => ({ error }),
     )
-    // Somebody else says by now how things stand.
+    // The download was stopped meanwhile, and the state is already set.
     if (signal.aborted) return
     this.control = null
     this.current = failure ? this.failed(failure.error) : { state: 'missing', totalBytes: this.model.bytes }

@@ -8,10 +8,10 @@ import type { Call, Routes } from '../../http/routes'
 import { escapeHtml, page } from '../../pages/page'
 import type { SpeechModels } from './speech-models'
 
-/** How often whoever waits for a model hears of its progress. */
+/** Time between two reports of a download's progress. */
 const NEWS_MS = 250
 
-/** Who has chosen a language sees its model come. */
+/** Routes to download speech models, to follow the progress and to read a model's licence. */
 export function modelRoutes(accounts: Accounts, models: SpeechModels): Routes {
   const languageIn = ({ params: { language = '' } }: Call) => models.languageFor(language)
 
@@ -38,7 +38,7 @@ export function modelRoutes(accounts: Accounts, models: SpeechModels): Routes {
   }
 }
 
-/** How things stand, and then whatever changes until nothing is being fetched any more. */
+/** Yields the states of all speech models, then again after every change, until no download is running. */
 async function* follow(models: SpeechModels, signal: AbortSignal): AsyncGenerator<SpeechModelStates> {
   let told = ''
   while (!signal.aborted) {

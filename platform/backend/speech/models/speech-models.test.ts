@@ -41,7 +41,7 @@ const hasReceived = (models: SpeechModels, bytes: number) =>
     return 'receivedBytes' in model && model.receivedBytes === bytes
   })
 
-test('a model comes as a whole: its files and its licence, no links, nothing left behind', async () => {
+test('a downloaded model has its files and its licence, but no links, and leaves no temporary files', async () => {
   const models = startModels()
   expect(models.stateOf('zh')).toEqual({ state: 'missing', totalBytes: host.archive.length })
   expect(models.stateOf('th')).toEqual({ state: 'unknown-language' })
@@ -57,12 +57,12 @@ test('a model comes as a whole: its files and its licence, no links, nothing lef
   expect(readdirSync(path.join(dataFolder, 'fetched'))).toEqual([])
 })
 
-test('what has come is not fetched again: after a broken line, a stop, and an end of the program', async () => {
+test('a download continues where it was after a broken connection, a stop, and a restart of the back end', async () => {
   const ranges: (string | undefined)[] = []
   const models = startModels()
   host.answer = (request, response) => {
     ranges.push(request.headers.range)
-    // After a sleep the network takes a moment.
+    // The second attempt fails, too: after a sleep, the network needs a moment.
     if (ranges.length === 2) return response.destroy()
     if (ranges.length > 2) return host.handOut(request, response)
     response.writeHead(200, { 'content-length': host.archive.length })
@@ -111,7 +111,7 @@ test.each([
   ['GNOME', 'gsettings', gnomeSettings('http://127.0.0.1/')],
   ['KDE', 'kioslaverc', kdeSettings('http://127.0.0.1')],
   ['KDE', 'kioslaverc', kdeSettings('127.0.0.1')],
-])('where only a proxy leads out, a model comes by that of the network settings of %s', async (...row) => {
+])('a model is downloaded through the proxy in the network settings of %s', async (...row) => {
   const [desktop, file, content] = row
   const proxy = await startTunnelProxy(Number(new URL(host.address).port))
   writeFileSync(path.join(dataFolder, file), content(proxy.port))
@@ -128,7 +128,7 @@ test.each([
   vi.unstubAllEnvs()
 })
 
-test('a fetch that is stopped before it reaches the server asks for nothing', async () => {
+test('a download that is aborted before it starts sends no request', async () => {
   host.answer = () => expect.unreachable()
   const { address: url, published: expected } = host
   const file = path.join(dataFolder, 'archive')
@@ -136,7 +136,7 @@ test('a fetch that is stopped before it reaches the server asks for nothing', as
   await expect(fetched).rejects.toThrow()
 })
 
-test('a server that can’t go on in the middle begins anew', async () => {
+test('a download starts again from the beginning when the server can’t continue it', async () => {
   const models = startModels()
   host.answer = host.handOutUpTo(200)
   models.fetch('zh')
@@ -153,7 +153,7 @@ test.each<[string, RequestListener, object]>([
   ['damaged', (_, response) => response.end(Buffer.alloc(host.archive.length)), { receivedBytes: 0 }],
   ['damaged', (_, response) => response.write(Buffer.alloc(host.archive.length + 1)), {}],
   ['no-network', (_, response) => response.destroy(), { receivedBytes: 0 }],
-])('a model that can’t be had is %s, and can be tried again', async (reason, failure, details) => {
+])('a failed download is reported as %s and can be started again', async (reason, failure, details) => {
   const models = startModels()
   host.answer = failure
   models.fetch('zh')
@@ -167,7 +167,7 @@ test.each<[string, RequestListener, object]>([
   await reaches(models, 'ready')
 })
 
-test('a disk without room says how much it takes, before anything is fetched', async () => {
+test('a download that doesn’t fit on the disk fails before it starts and reports how much room it needs', async () => {
   const huge = { ...host.published, bytes: 1e18 }
   const models = startModels(huge)
   models.fetch('zh')

@@ -10,16 +10,22 @@ import { ModelFetch } from './model-fetch'
 const PACKAGED_LANGUAGE = 'en'
 
 export type SpeechModelsOptions = {
-  /** Models lie in it, in a folder that has the code of their language as name. Without it there is only English. */
+  /**
+   * Folder for speech models. Each has a folder in it, named after its language or, if it understands
+   * several, after the model. Without `dataFolder`, only English is available.
+   */
   dataFolder?: string
-  /** Of users who have chosen no language. */
+  /** The system's locale, for users who haven't chosen a language. */
   locale?: string
   published?: PublishedModel[]
-  /** Of the published archives, without their names. */
+  /** Address of the published archives, without their file names. */
   address?: string
 }
 
-/** The languages that are understood here: English, those whose models are there, and those whose models can be fetched. */
+/**
+ * Knows which languages can be recognised: English, those whose speech model is on this computer, and those
+ * whose model can be downloaded.
+ */
 export class SpeechModels {
   readonly systemLanguage: SpeechLanguage
   private readonly dataFolder: string
@@ -37,12 +43,15 @@ export class SpeechModels {
     this.fetches = dataFolder ? published.map(model => new ModelFetch(model, { address, dataFolder })) : []
   }
 
-  /** "auto" stands for the language of the system, and so does whatever is none. */
+  /** The language that a setting stands for: "auto" and unknown values mean the language of the system. */
   languageFor(chosen: string): SpeechLanguage {
     return isLanguage(chosen) ? chosen : this.systemLanguage
   }
 
-  /** Where its model lies: empty for the one that comes with the program, null when there is none. */
+  /**
+   * The folder with the speech model of a language: empty for the one that comes with the application, `null`
+   * when there is none.
+   */
   folderOf(language: SpeechLanguage): string | null {
     const own = this.dataFolder && path.join(this.dataFolder, language)
     const folder = [own, this.fetchOf(language)?.folder].find(place => place && modelIn(place))
@@ -75,7 +84,7 @@ export class SpeechModels {
     this.fetchOf(language)?.stop()
   }
 
-  /** Goes on with what was under way when the last back end ended. */
+  /** Continues the downloads that were running when the last back end exited. */
   resume(): void {
     for (const fetch of this.fetches) fetch.resume()
   }

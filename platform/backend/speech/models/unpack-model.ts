@@ -8,9 +8,11 @@ import { FetchFailure } from './fetch-failure'
 
 export type Unpacking = {
   archive: string
-  /** For what isn't whole yet. On the same disk as the other. */
+  /**
+   * Folder for incomplete files. It is renamed to `folder` at the end, so both have to be on the same disk.
+   */
   workFolder: string
-  /** Where the model appears, as a whole. */
+  /** Folder of the model. It appears only when the model is complete. */
   folder: string
   signal: AbortSignal
 }
@@ -22,7 +24,7 @@ export async function unpackModel({ archive, workFolder, folder, signal }: Unpac
     await extractFiles(archive, workFolder, signal)
     if (!modelIn(workFolder)) throw new FetchFailure('damaged')
     for (const name of await readdir(workFolder)) await settleOnDisk(path.join(workFolder, name))
-    // Nothing that can be used lies there: perhaps a model that somebody began to put there by hand.
+    // An existing folder has no usable model. Perhaps the user has begun to copy one there.
     await rm(folder, { recursive: true, force: true })
     await rename(workFolder, folder)
   } finally {
@@ -30,10 +32,10 @@ export async function unpackModel({ archive, workFolder, folder, signal }: Unpac
   }
 }
 
-/** Only the files of the archive's one folder: what lies deeper are sounds to try it with. */
+/** Unpacks only the files directly in the archive's main folder. Deeper ones are sample recordings. */
 async function extractFiles(archive: string, folder: string, signal: AbortSignal): Promise<void> {
   const { extract } = await import('tar')
-  // Whoever dictates meanwhile needs the processor more.
+  // With a low priority, since a dictation may need the processor meanwhile.
   const bzip2 = spawn('nice', ['bzip2', '--decompress', '--stdout', archive], {
     stdio: ['ignore', 'pipe', 'inherit'],
     signal,

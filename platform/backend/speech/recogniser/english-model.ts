@@ -7,7 +7,10 @@ import type { SpeechModel } from './model'
 
 type EnglishModel = Extract<SpeechModel, { moonshine: object }>
 
-/** Lends the English model that comes with our packages. Its tokens lie there in another form. */
+/**
+ * Calls `use` with the files of the English speech model, which is part of an installed package. The package
+ * has the model's tokens in another format, so they are written to a temporary file meanwhile.
+ */
 export function withEnglishModel<Result>(use: (model: EnglishModel) => Result): Result {
   const packaged = new URL('model/base/quantized/', import.meta.resolve('@usefulsensors/moonshine-js'))
   const folder = mkdtempSync(path.join(tmpdir(), 'nuv-speech-'))
@@ -26,7 +29,7 @@ export function withEnglishModel<Result>(use: (model: EnglishModel) => Result): 
   }
 }
 
-/** A token is a text with ▁ for a blank, or a single byte like <0x0A>. */
+/** Encodes a token. It is a text with ▁ for blanks, or a single byte like <0x0A>. */
 function toBase64(token: string): string {
   const byte = /^<0x([0-9A-F]{2})>$/.exec(token)?.[1]
   return (byte ? Buffer.from(byte, 'hex') : Buffer.from(token.replaceAll('▁', ' '))).toString('base64')

@@ -11,6 +11,6 @@ test.each([
   ['Go ten metres.', 'Then stop.', 'go 10 meters. Then stop.', 'Go ten metres.', 'Then stop.'],
   ['I went home.', 'Then I slept.', '', 'I went home.', 'Then I slept.'],
   ['我们在。', '办公室开会。', '我们在办公室', '我们在', '办公室开会。'],
-])('%j and %j, heard together as %j', (sentence, next, heardTogether, ...texts) => {
+])('%j and %j are linked as they were heard together: %j', (sentence, next, heardTogether, ...texts) => {
   expect(linkSentences(sentence, next, heardTogether)).toEqual(texts)
 })

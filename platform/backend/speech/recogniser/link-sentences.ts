@@ -1,12 +1,16 @@
 import { wordsOf } from './stammer'
 
 const SENTENCE_END = /[.?!…。？！]/
-/** Less than this is no reading of a sentence's end and the next one's beginning. */
+/**
+ * If the speech model has heard fewer words around a pause, they don't show whether a sentence ends there.
+ */
 const FEWEST_WORDS = 5
 
 /**
- * A model ends whatever it hears with a full stop, also half a sentence, and begins the next with a capital. This writes
- * both as they stand where it has heard the end of one together with the beginning of the other.
+ * Corrects the punctuation and the capital between two sentences. A speech model ends whatever it hears with
+ * a full stop, even half a sentence, and begins the next one with a capital. So the end of the first and the
+ * beginning of the second were also read in one piece: `heardTogether` shows whether a sentence really ends
+ * there.
  */
 export function linkSentences(sentence: string, next: string, heardTogether: string): [string, string] {
   const last = wordsOf(sentence).at(-1)
@@ -17,7 +21,8 @@ export function linkSentences(sentence: string, next: string, heardTogether: str
     if (SENTENCE_END.test(cut.signs)) return [sentence, next]
     return [sentence.slice(0, last.end) + cut.signs, cut.next + next.slice(first.end)]
   }
-  // Words at a pause are easily misheard, but no sentence has ended where there is no full stop at all.
+  // The words beside the pause were misheard, which happens easily. But if `heardTogether` has no full stop
+  // at all, no sentence has ended.
   const isEnough = wordsOf(heardTogether).length >= FEWEST_WORDS
   if (!isEnough || SENTENCE_END.test(heardTogether.replace(/[^\p{L}\p{N}]+$/u, ''))) return [sentence, next]
   const heard = wordsOf(heardTogether).findLast(({ text, start }) => text === first.text && start > 0)
@@ -27,7 +32,10 @@ export function linkSentences(sentence: string, next: string, heardTogether: str
   return [sentence.slice(0, last.end), word + next.slice(first.end)]
 }
 
-/** What stands between two words that follow each other, and how the second is written there. */
+/**
+ * What stands between two consecutive words in a text, and how the second one is written there. `null` when
+ * the text doesn't have them.
+ */
 function cutBetween(last: string, first: string, text: string): { signs: string; next: string } | null {
   const words = wordsOf(text)
   const at = words.findLastIndex((word, index) => word.text === first && words[index - 1]?.text === last)
@@ -36,5 +44,8 @@ function cutBetween(last: string, first: string, text: string): { signs: string;
   return { signs: text.slice(words[at - 1]!.end, start).trimEnd(), next: text.slice(start, end) }
 }
 
-/** Keeps "I" and "USB"; a name can't be told from other words here. */
+/**
+ * Writes the first word of a sentence as it is written within one. Keeps the capitals of "I" and "USB"; names
+ * can't be recognised here.
+ */
 const withinSentence = (word: string) => (/^(?:I\b|.+\p{Lu})/u.test(word) ? word : word.toLowerCase())

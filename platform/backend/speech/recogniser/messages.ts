@@ -1,17 +1,17 @@
-/** What the back end and the program that recognises speech say to each other. */
+/** Messages between the back end and the program that recognises speech. */
 
 export type ToRecogniser =
   | { speaker: number; sound: Int16Array }
-  /** All was said: the rest of the text is wanted. */
+  /** The user has stopped speaking: recognise the rest. */
   | { speaker: number; ends: 'finished' }
-  /** Nobody wants the text any more. */
+  /** The text is no longer needed: stop recognising. */
   | { speaker: number; ends: 'stopped' }
 
 export type FromRecogniser =
   | 'loaded'
   | { speaker: number; partial: string }
   | { speaker: number; final: string }
-  /** How many pieces of sound it has taken in, and can do with more. */
+  /** Number of pieces of sound that the program has handled, so that it can take more. */
   | { speaker: number; taken: number }
-  /** Its last message. */
+  /** The last message about a dictation: all of it is recognised. */
   | { speaker: number; done: true }

@@ -1,7 +1,7 @@
 import { existsSync } from 'node:fs'
 import path from 'node:path'
 
-/** The files of a model, as the engine wants them named for its kind. */
+/** The files of a speech model, named as the recognition library requires for its kind. */
 export type SpeechModel = { tokens: string } & (
   | { moonshine: { encoder: string; mergedDecoder: string } }
   | { transducer: { encoder: string; decoder: string; joiner: string } }
@@ -23,12 +23,17 @@ const transducer = (file: FileOf) => ({
     joiner: file('joiner.int8.onnx'),
   },
 })
-/** It would guess the language of each sentence. */
+/**
+ * This kind of model understands several languages. Without `language`, it would guess that of each sentence.
+ */
 const senseVoice = (file: FileOf, language: string) => ({
   senseVoice: { model: file('model.int8.onnx'), language, useInverseTextNormalization: 1 as const },
 })
 
-/** Null when the folder holds none. Its name is that of the language, unless the model is for several. */
+/**
+ * Finds the speech model in a folder; `null` when there is none. The folder has the code of the language as
+ * its name, unless the model is for several.
+ */
 export function modelIn(folder: string): SpeechModel | null {
   for (const kind of [moonshine('ort'), moonshine('onnx'), transducer, senseVoice]) {
     const files: string[] = []

@@ -1,5 +1,6 @@
-// Recognises speech for the back end in a process of its own: reading takes long, a broken library ends no more than this,
-// and the memory of the model is free again when it ends.
+// Recognises speech for the back end. This is a process of its own, because recognising blocks it for long,
+// because a crash of the speech library ends only this process, and because the memory of the model is free
+// again when it exits.
 import { nameSources } from '../../../diagnostics/source-names'
 import { loadEngine, type VoiceDetection } from './engine'
 import { withEnglishModel } from './english-model'
@@ -32,7 +33,7 @@ function meet(id: number): Speaker {
   return speaker
 }
 
-/** One piece of work, then whatever has been said meanwhile. */
+/** Schedules the next step of the recognition. Messages that have arrived meanwhile are handled first. */
 function workSoon(): void {
   if (isWorkDue) return
   isWorkDue = true
@@ -44,7 +45,7 @@ function workSoon(): void {
 
 function work(): void {
   const waiting = [...speakers].filter(([, { listener }]) => listener.hasWork)
-  // Who has said all is waiting for their text, and others may be for that of a sentence that has ended.
+  // Finished dictations first, since their users are waiting, then those with a complete sentence.
   const next =
     waiting.find(([, { isFinished }]) => isFinished) ??
     waiting.find(([, { listener }]) => listener.hasEnded) ??
@@ -53,7 +54,7 @@ function work(): void {
   const [id, speaker] = next
   speaker.listener.work()
   speakers.delete(id)
-  // At the end of the row.
+  // Move this dictation to the end, so that the others get their turn.
   speakers.set(id, speaker)
   askForMore(id, speaker)
   endFinished(id, speaker)

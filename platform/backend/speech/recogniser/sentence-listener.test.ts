@@ -2,19 +2,28 @@ import { expect, test } from 'vitest'
 import { SentenceListener } from './sentence-listener'
 import { SAMPLE_RATE } from './windows'
 
-/** Speech as sound: each second of it has a loudness of its own, by which it is known again. 0 is silence. */
+/**
+ * Creates test speech. Each second has a loudness of its own, by which the fake speech model recognises it; 0
+ * is silence.
+ */
 const seconds = (...loudnesses: number[]) =>
   Int16Array.from(
     { length: loudnesses.length * SAMPLE_RATE },
     (_, at) => loudnesses[Math.floor(at / SAMPLE_RATE)]!,
   )
 
-/** A sentence is over when it doesn't count on. Like any model, this one ends whatever it hears with a full stop. */
+/**
+ * The text that the fake speech model hears. A sentence ends where the numbers don't count on. Like any real
+ * model, this one ends everything it hears with a full stop.
+ */
 function textOf(numbers: number[]): string {
   return numbers.map((number, at) => (numbers[at + 1] === number + 1 ? `${number}` : `${number}.`)).join(' ')
 }
 
-/** Speaks to a model that understands the seconds, and tells the lengths of the pieces that it was given. */
+/**
+ * Creates a listener with a fake speech model. Records its texts, and the length of each piece of sound that
+ * the model reads.
+ */
 function listen() {
   const partials: string[] = []
   const finals: string[] = []
@@ -41,7 +50,7 @@ function listen() {
   return { listener, partials, finals, lengths, work, speak }
 }
 
-test('a pause ends a sentence only if what follows begins another', () => {
+test('a pause ends a sentence only if the next words begin another one', () => {
   const { listener, partials, finals, work, speak } = listen()
   speak(1, 2, 0, 0, 3, 4, 0)
   expect([finals, partials.at(-1)]).toEqual([[], '1 2 3 4'])
@@ -52,14 +61,14 @@ test('a pause ends a sentence only if what follows begins another', () => {
   expect(finals).toEqual(['1 2', '3 4.', '11 12.'])
 })
 
-test('nothing is read in silence', () => {
+test('the speech model reads nothing while there is only silence', () => {
   const { listener, lengths, speak } = listen()
   speak(0, 0, 0)
   listener.finish()
   expect([lengths, listener.hasWork]).toEqual([[], false])
 })
 
-test('after the last word the text is there before its speaker asks for it', () => {
+test('the last words are recognised before the user ends the dictation', () => {
   const { listener, partials, finals, lengths, work } = listen()
   listener.hear(seconds(1, 2))
   listener.hear(new Int16Array(SAMPLE_RATE / 10))
@@ -71,7 +80,7 @@ test('after the last word the text is there before its speaker asks for it', () 
   expect(lengths).toHaveLength(1)
 })
 
-test('who makes no pause loses no word, and the model gets no endless piece', () => {
+test('speech without pauses is cut into pieces without losing a word', () => {
   const { listener, finals, lengths, work } = listen()
   const spoken = Array.from({ length: 60 }, (_, second) => second + 1)
   for (const second of spoken) listener.hear(seconds(second))

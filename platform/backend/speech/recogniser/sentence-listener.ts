@@ -4,32 +4,44 @@ import { withoutStammer } from './stammer'
 import { understand } from './understand'
 import { WINDOW, windowsIn } from './windows'
 
-/** A voice is noticed only after a moment: its first sounds lie before that. Behind a longer silence short words get lost. */
+/**
+ * Length of the silence that is kept before a voice. The detector notices a voice a moment late, so its first
+ * sounds are in there. After a longer silence, the speech model misses short words.
+ */
 const LEAD = windowsIn(0.4)
-/** In less than this the model hears words that nobody said. */
+/** Partial texts need this much sound: in less, the speech model hears words that nobody said. */
 const SHORTEST_PARTIAL = windowsIn(1)
-/** Up to here it may say its last words again. */
+/** Up to this length, the speech model may repeat the last words of an unfinished sentence. */
 const STAMMERING = windowsIn(4)
-/** Who looks for a word is silent for a second, and the model reads a sentence best in one piece. */
+/**
+ * A silence of this length ends a sentence. It isn't shorter, because users are silent for a second while
+ * they look for a word, and the speech model reads a sentence best in one piece.
+ */
 const PAUSE = windowsIn(1.5)
-/** The model reads a long sentence better than its parts, but slowly: from here on a shorter pause does. */
+/**
+ * From this length on, a shorter silence ends the sentence: the speech model reads a long sentence better in
+ * one piece, but slowly.
+ */
 const LONG = windowsIn(6)
 const PAUSE_OF_LONG = windowsIn(0.35)
-/** Nobody has to make a pause: here the quietest moment of the last seconds ends the piece. */
+/** Longest piece of speech without a pause. It is cut at the quietest moment of its last seconds. */
 const LONGEST = windowsIn(15)
 const SEARCHED_FOR_CUT = windowsIn(5)
 const BETWEEN_PARTIALS_MS = 300
-/** So much before and behind a cut tells whether a sentence goes on there. */
+/**
+ * Length of the sound before and after a cut that is read in one piece, to find out whether the sentence goes
+ * on.
+ */
 const BEFORE_CUT = windowsIn(4)
 const BEHIND_CUT = windowsIn(1.5)
 
 export type ListenerParts = {
-  /** Whether somebody is speaking now. */
+  /** Whether somebody is speaking in this piece of sound, which follows the last one. */
   hasVoice(window: Float32Array): boolean
-  /** What the model understands. Takes long. */
+  /** Returns the text that the speech model recognises. Takes long. */
   read(sound: Float32Array): string
   partial(text: string): void
-  /** The next sentence or, of a long one, the next piece. */
+  /** Called with the next complete sentence or, if it is long, with its next piece. */
   final(text: string): void
 }
 
@@ -38,26 +50,29 @@ type Piece = { sound: Float32Array[]; breaksOff: boolean }
 type Sentence = {
   text: string
   sound: Float32Array[]
-  /** Its end and the beginning of the next, read in one piece. */
+  /**
+   * The end of this sentence and the beginning of the next one, recognised in one piece. `null` until that is
+   * done.
+   */
   withNext: string | null
 }
 
 /**
- * Cuts what one speaker says into sentences and has them read. `hear` only takes the sound in; the slow reading is done
- * by `work`, a little at a time, so that several speakers can take turns.
+ * Cuts the speech of one dictation into sentences and has the speech model read them. `hear` only stores the
+ * sound. The slow reading happens in `work`, in small steps, so that several dictations can take turns.
  */
 export class SentenceListener {
   private rest = new Float32Array(0)
-  /** All that follows the last sentence. */
+  /** The sound since the end of the last sentence. */
   private sound: Float32Array[] = []
-  /** Behind the last window with a voice; 0 until somebody speaks. */
+  /** Position after the last window with a voice; 0 until somebody speaks. */
   private voiceEnd = 0
-  /** How many windows have passed since then. */
+  /** Number of windows without a voice since the last one with a voice. */
   private silence = 0
   private reading = { text: '', voiceEnd: 0 }
   private nextPartialAt = 0
   private readonly ended: (Piece & { text: string | null })[] = []
-  /** Kept until what follows tells whether it goes on. */
+  /** The last sentence. It is kept until the next words show whether it goes on. */
   private last: Sentence | null = null
   private isFinished = false
 
@@ -74,15 +89,15 @@ export class SentenceListener {
     this.rest = sound.slice(start)
   }
 
-  /** No more sound will come. */
+  /** Called when no more sound will come. */
   finish(): void {
-    // Completes the last window.
+    // Fill up the last window with silence.
     this.hear(new Int16Array(WINDOW - this.rest.length))
     this.endSentence(this.sound.length)
     this.isFinished = true
   }
 
-  /** There are sentences that nothing more can be added to. */
+  /** Whether there are complete sentences to be read or delivered. */
   get hasEnded(): boolean {
     return this.ended.length > 0 || (this.isFinished && this.last !== null)
   }
@@ -91,7 +106,10 @@ export class SentenceListener {
     return this.hasEnded || this.isCutDue || this.isPartialDue
   }
 
-  /** Reads the oldest sentence that has ended, or else what is there of the next. */
+  /**
+   * Does the next step: reads the oldest complete sentence or, if there is none, the one that is being
+   * spoken.
+   */
   work(): void {
     const piece = this.ended.shift()
     if (piece) this.addSentence(piece.text ?? this.read(piece), piece.sound)
@@ -107,7 +125,8 @@ export class SentenceListener {
 
   private get isPartialDue(): boolean {
     if (this.voiceEnd === this.reading.voiceEnd) return false
-    // These may have been the last words: when their speaker ends the dictation, the text is there.
+    // During a pause, read at once. These may be the last words, and then the text is ready when the user
+    // ends the dictation.
     if (this.voiceEnd < this.sound.length) return true
     return this.voiceEnd >= LEAD + SHORTEST_PARTIAL && performance.now() >= this.nextPartialAt
   }
@@ -121,17 +140,17 @@ export class SentenceListener {
     this.reading = { text, voiceEnd }
     const shown = voiceEnd < STAMMERING ? withoutStammer(text, 1) : text
     const [before, next] = this.linkToLast(shown)
-    // The sentence goes on.
+    // Remove the full stop that the speech model has added: the sentence goes on.
     this.parts.partial(before + blankBetween(before, next) + next.replace(/[,.，。]$/, ''))
   }
 
   private addSentence(text: string, sound: Float32Array[]): void {
     if (!text) {
-      // Who thinks may clear their throat.
+      // It was a noise without words, such as a cough. Compare the last sentence with the next words instead.
       if (this.last) this.last.withNext = null
       return
     }
-    // Whoever waits for a long text has it sooner without.
+    // When the dictation has ended, leave this out for long pieces: the user is waiting for the text.
     if (!this.isFinished || sound.length <= LEAD + BEHIND_CUT) this.readAcrossCut(sound)
     const [before, next] = this.linkToLast(text)
     if (before) this.parts.final(before)
@@ -176,7 +195,7 @@ export class SentenceListener {
       const piece = this.pieceUntil(Math.min(end, voiceEnd))
       this.ended.push({ ...piece, text: isRead ? reading.text : null })
     }
-    // The next voice may have begun already without being noticed.
+    // Keep the end of the silence: the next voice may have begun there without being detected yet.
     this.sound = this.sound.slice(isSpeaking ? end : Math.max(end, this.sound.length - LEAD))
     this.voiceEnd = isSpeaking ? this.sound.length : 0
     this.silence = 0
@@ -210,5 +229,8 @@ export class SentenceListener {
   }
 }
 
-/** What its speaker wanted to add is in the next one. */
+/**
+ * Ends a sentence with a full stop instead of a comma: what the speaker wanted to add is in the next
+ * sentence.
+ */
 const asSentence = (text: string) => text.replace(/,$/, '.').replace(/[，、]$/, '。')

@@ -1,4 +1,4 @@
-// The package comes without types: this is what we use of it.
+// The package has no types. These are the parts of it that are used here.
 declare module 'sherpa-onnx-node' {
   interface Sound {
     sampleRate: number

@@ -10,6 +10,6 @@ test.each([
   [1, '', ''],
   [6, 'No, no, no, no!', 'No, no, no, no!'],
   [6, `We met${' and then'.repeat(30)}`, 'We met and then'],
-])('of words that may stand there %i times: %j', (allowed, heard, text) => {
+])('where words may occur %i times in a row, %j becomes %j', (allowed, heard, text) => {
   expect(withoutStammer(heard, allowed)).toBe(text)
 })

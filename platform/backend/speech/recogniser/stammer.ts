@@ -1,6 +1,6 @@
 const WORD = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]|[\p{L}\p{M}\p{N}']+/gu
 
-/** As they compare, with their places. */
+/** The words of a text in small letters, so that they can be compared, with their positions. */
 export const wordsOf = (text: string) =>
   [...text.matchAll(WORD)].map(({ 0: word, index }) => ({
     text: word.toLowerCase(),
@@ -9,8 +9,9 @@ export const wordsOf = (text: string) =>
   }))
 
 /**
- * At the end of a piece that breaks off, a model likes to say the last words again and again. Leaves them once where they
- * stand there more than `allowed` times.
+ * Removes repetitions at the end of a recognised text. Where the sound breaks off, speech models tend to
+ * repeat the last words again and again. Words that occur there more than `allowed` times in a row are kept
+ * once.
  */
 export function withoutStammer(text: string, allowed: number): string {
   const words = wordsOf(text)
@@ -26,7 +27,10 @@ export function withoutStammer(text: string, allowed: number): string {
   return text
 }
 
-/** How many of the last words say the same as those `length` words before them. The very last one may be cut off. */
+/**
+ * Counts the words at the end that are the same as the words `length` positions before them. The last word
+ * may be cut off.
+ */
 function repeatedAtEnd(words: string[], length: number): number {
   let count = 0
   for (let at = words.length - 1; at >= length; at--) {

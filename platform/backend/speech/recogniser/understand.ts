@@ -1,20 +1,20 @@
 import { withoutStammer } from './stammer'
 import { SAMPLE_RATE, WINDOW, windowsIn } from './windows'
 
-/** Two Chinese characters are as long as a word. */
+/** Matches a spoken word. Two Chinese characters count as one, since they take as long to say. */
 const SPOKEN_WORD = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]{1,2}|[\p{L}\p{M}\p{N}']+/gu
-/** Nobody speaks faster. */
+/** Nobody says more words in a second. If a text has more, the speech model has made some up. */
 const MOST_WORDS_A_SECOND = 4.5
-/** Nobody says the same words more often, but a model can get caught in them. */
+/** Nobody says the same words more often in a row, but a speech model can get caught in a loop. */
 const MOST_REPEATED = 6
-/** So many words that stand there twice may have been said once. */
+/** If at least this many words are repeated at the end of a text, they may have been said only once. */
 const PHRASE = 3
 const SILENCE = windowsIn(0.2) * WINDOW
 
 /**
- * Has a model read a piece of sound. Where that breaks off within a word or right behind it, the model guesses on unless
- * silence follows. With other people in the background it may hear nothing, or a sentence several times: then another
- * ending often brings it to its senses.
+ * Has a speech model read a piece of sound. If the sound breaks off at a word, the model makes up more words
+ * unless silence follows, so some is added. With other voices in the background, it may hear nothing, or one
+ * sentence several times: then it reads the sound again with the other ending, which often helps.
  */
 export function understand(
   read: (sound: Float32Array) => string,
