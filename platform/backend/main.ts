@@ -14,7 +14,7 @@ import { Recognisers } from './speech/recognisers'
 
 nameSources()
 process.on('uncaughtException', error => {
-  reportFailure('ended by an error', error)
+  reportFailure('the back end crashed', error)
   process.exit(1)
 })
 

@@ -98,7 +98,7 @@ async function readIfThere(file: string): Promise<string | null> {
 export function setAside(file: string): string {
   const damagedFile = `${file}.damaged-${new Date().toISOString().replace(/[:.]/g, '-')}`
   renameSync(file, damagedFile)
-  console.error(`${file} is damaged. It lies in ${damagedFile} now, and a new one takes its place.`)
+  console.error(`${file} is damaged. It was renamed to ${damagedFile} and replaced by a new file.`)
   return damagedFile
 }
 

@@ -112,7 +112,7 @@ export class Polisher {
       if (isUnread && standIn.trim() === request.text.trim()) throw error
       const isSlow = error.code === 'upstream_timeout' && written < QUICK_CHARACTERS && !model?.isLoading
       if (isSlow) this.slowUntil = performance.now() + SPARED_MS
-      if (model) reportFailure(`the rules polish in place of ${model.name}`, error)
+      if (model) reportFailure(`the rules polished a text, because ${model.name} failed`, error)
       if (written === 0) for (const delta of deltasOf(standIn)) yield { type: 'delta', text: delta }
       yield { type: 'done', text: standIn, model: RULES }
     }

@@ -207,7 +207,9 @@ export class Dictation {
     // Save the statistics only when the dictation is over: a slow or full disk must not delay or lose the
     // text.
     const save = () =>
-      this.services.store.save().catch(error => reportFailure('a dictation is not counted', error))
+      this.services.store
+        .save()
+        .catch(error => reportFailure('the statistics of a dictation could not be saved', error))
     if (this.isOver()) save()
     else this.hangUp.signal.addEventListener('abort', save)
   }

@@ -89,7 +89,7 @@ export class ModelFetch {
     this.current = { state: 'stopped', ...this.progress() }
     this.work = this.work
       .then(() => this.markStopped())
-      .catch(error => reportFailure('a stopped speech model is not marked', error))
+      .catch(error => reportFailure('a download could not be marked as stopped', error))
   }
 
   async close(): Promise<void> {
@@ -139,7 +139,7 @@ export class ModelFetch {
   }
 
   private failed(error: unknown): SpeechModel {
-    reportFailure(`${this.model.name} did not come`, error)
+    reportFailure(`the speech model ${this.model.name} could not be installed`, error)
     const reason = reasonOf(error)
     const neededBytes = reason === 'disk-full' ? this.neededBytes() : undefined
     return { state: 'failed', reason, neededBytes, ...this.progress() }
