@@ -6,7 +6,7 @@ import { readReply } from '../backend/backend-reply'
 
 const devicesReplySchema = z.object({ devices: z.array(deviceInfoSchema) })
 
-/** What the back end keeps of the signed-in user. */
+/** Requests for the signed-in user's profile, devices and style profile. */
 export class AccountApi {
   readonly #client: AuthorizedClient
   readonly #onRefreshed: () => void

@@ -45,7 +45,7 @@ describe('signing in', () => {
     expect(here.host.broadcastSnapshot).toHaveBeenCalled()
   })
 
-  test('waits for the verification of a new address, and for the sign-in after it', async () => {
+  test('is possible only after a new address has been verified', async () => {
     await backend.set({ verification: 'by-mail' })
     expect(await register()).toEqual({ ok: true, status: 'pending_email_verification', email })
     expect(await here.authState()).toMatchObject({ status: 'pending_email_verification', email })
@@ -71,7 +71,7 @@ describe('signing in', () => {
     expect(await here.ask('authLogin', credentials)).toMatchObject({ ok: false, code })
   })
 
-  test('says so when the network is dead', async () => {
+  test('reports a network error when the connection is cut', async () => {
     await backend.fail({ path: '/v1/auth/login', cut: true })
     expect(await here.ask('authLogin', { email, password: PASSWORD })).toEqual({
       ok: false,
@@ -82,7 +82,7 @@ describe('signing in', () => {
 })
 
 describe('an expired access token', () => {
-  test('is refreshed once for all that need it, and all get their data', async () => {
+  test('is refreshed once for several requests at the same time, and all of them succeed', async () => {
     await register()
     await backend.set(expired)
     await here.account.refresher.refreshAccessToken()
@@ -103,7 +103,7 @@ describe('an expired access token', () => {
     const refreshes = fetched.mock.calls.filter(([url]) => String(url).endsWith('/v1/auth/refresh'))
     fetched.mockRestore()
     expect(refreshes).toHaveLength(1)
-    // Nothing was heard of the account for a while: once for the sign-in, once now.
+    // Once for the sign-in, and once now: while the token was expired, account data may have changed.
     expect(here.events.accountRefreshed).toHaveBeenCalledTimes(2)
     expect((await here.account.store.read()).refreshToken).not.toBe(refreshToken)
   })
@@ -112,7 +112,7 @@ describe('an expired access token', () => {
     ['the devices', () => here.ask('getDevices')],
     ['a new nickname', () => here.ask('updateProfile', { displayName: 'Ada' })],
     ['the end of a device', () => here.ask('logoutDevice', { deviceId: 'desktop' })],
-  ])('keeps nobody from %s', async (_, ask) => {
+  ])('does not make the request for %s fail', async (_, ask) => {
     await register()
     await new TestUser(backend, email, 'desktop').enter('login')
     await backend.set(expired)
@@ -121,7 +121,7 @@ describe('an expired access token', () => {
     expect(await ask()).toMatchObject({ ok: true })
   })
 
-  test('never lets a request go on in the name of the next user', async () => {
+  test('is never replaced by the token of another user who signed in meanwhile', async () => {
     const next = await TestUser.register(backend, `next-${email}`)
     await register()
     await backend.set(expired)
@@ -139,7 +139,7 @@ describe('an expired access token', () => {
     expect((await next.call('GET', '/v1/me/dictionary')).body).toEqual({ entries: [] })
   })
 
-  test('of a sign-in that the back end refuses to renew ends it', async () => {
+  test('ends the sign-in when the back end refuses to refresh it', async () => {
     await register()
     await backend.set(expired)
     await here.account.refresher.refreshAccessToken()
@@ -149,7 +149,7 @@ describe('an expired access token', () => {
     expect(here.events.signedOut).toHaveBeenCalledExactlyOnceWith({ byUser: false })
   })
 
-  test('of a user who has to verify the address leads to that step and keeps what is stored', async () => {
+  test("leads to the verification step when the address must be verified, and keeps the user's data", async () => {
     await register()
     await backend.fail({ path: '/v1/auth/refresh', status: 403, code: 'email_not_verified' })
     await expect(here.account.refresher.refreshAccessToken()).rejects.toMatchObject({ kind: 'rejected' })
@@ -157,7 +157,7 @@ describe('an expired access token', () => {
     expect(here.events.signedOut).toHaveBeenCalledExactlyOnceWith({ byUser: false })
   })
 
-  test('outlasts a back end that is out of order, and the user hears the reason', async () => {
+  test("can be refreshed after an outage of the back end, and requests fail with the back end's code until then", async () => {
     await register()
     await backend.set(expired)
     await here.account.refresher.refreshAccessToken()
@@ -193,7 +193,7 @@ describe('a device that is signed out from another one', () => {
     expect(await here.ask('authLogin', { email, password: PASSWORD })).toMatchObject({ ok: true })
   })
 
-  test('keeps a new sign-in when the refusal of an old request comes late', async () => {
+  test('keeps a new sign-in when the refusal of an old request arrives late', async () => {
     const old = await here.account.store.read()
     await backend.fail({ path: '/v1/me/style-profile', delayMs: 60_000 })
     const late = here.ask('getStyleProfile')
@@ -206,7 +206,7 @@ describe('a device that is signed out from another one', () => {
     expect(here.events.signedOut).not.toHaveBeenCalled()
   })
 
-  test('is told at the next start, once the window listens', async () => {
+  test('tells its user at the next start, once the window has loaded', async () => {
     here.restart()
     const { beforeWindows, afterWindows } = here.account.feature
     await beforeWindows!({} as never)
@@ -236,7 +236,7 @@ describe('when the back end has lost its accounts', () => {
   })
   afterEach(() => newBackend.close())
 
-  test('a new one for the same address gets what is here, before anything is synchronised with it', async () => {
+  test('a new account for the same address gets the data of this computer before anything is synchronised', async () => {
     here.events.accountRefreshed.mockClear()
     here.events.accountReplaced.mockImplementation(() => {
       expect(here.events.accountRefreshed).not.toHaveBeenCalled()
@@ -249,7 +249,7 @@ describe('when the back end has lost its accounts', () => {
     ['gets it when the user wants that', 0, true, ['other@example.com']],
     ['gets nothing when they don’t', 1, true, []],
     ['is not entered while they don’t say', 2, false, []],
-  ])('one for another address %s', async (_, answer, ok, expected) => {
+  ])('the data of this computer: a new account for another address %s', async (_, answer, ok, expected) => {
     here.desktop.answers.message = answer
     expect(await register('other@example.com')).toMatchObject({ ok })
     expect(replaced()).toEqual(expected)
@@ -258,7 +258,7 @@ describe('when the back end has lost its accounts', () => {
   test.each([
     ['one that is made now is new', () => register('other@example.com'), ['other@example.com']],
     ['one that was there before gets nothing of another user', () => signInElsewhere(), []],
-  ])('%s, whatever the clock said before', async (_, enter, expected) => {
+  ])('of accounts for another address, %s, even if the lost back end had a wrong clock', async (_, enter, expected) => {
     const synced = { email, createdAt: '2099-01-01T00:00:00.000Z' }
     const folder = here.desktop.app.folder('user-data')
     await writeFile(path.join(folder, 'synced-account.json'), JSON.stringify(synced))
@@ -273,13 +273,13 @@ describe('when the back end has lost its accounts', () => {
     return here.ask('authLogin', { email: 'other@example.com', password: PASSWORD })
   }
 
-  test('nobody gets in when it could not be handed over', async () => {
+  test('the sign-in fails when the data could not be handed over to the new account', async () => {
     here.events.accountReplaced.mockRejectedValueOnce(new Error('full'))
     expect(await register()).toMatchObject({ ok: false })
     expect(await here.authState()).toMatchObject({ status: 'unauthenticated' })
   })
 
-  test('nobody gets in while it is unknown whether the account is new', async () => {
+  test('the sign-in fails while the back end does not say whether the account is new', async () => {
     await newBackend.fail({ path: '/v1/me/profile', status: 503 })
     expect(await register()).toMatchObject({ ok: false, code: 'network_error' })
     expect(await here.authState()).toMatchObject({ status: 'unauthenticated' })
@@ -287,7 +287,7 @@ describe('when the back end has lost its accounts', () => {
     expect(replaced()).toEqual([email])
   })
 
-  test('an account that came through it agrees with this computer as before', async () => {
+  test('an account that still exists does not count as replaced', async () => {
     service.url = backend.url
     here.restart()
     expect(await here.ask('authLogin', { email, password: PASSWORD })).toMatchObject({ ok: true })
@@ -296,7 +296,7 @@ describe('when the back end has lost its accounts', () => {
 })
 
 describe('signing out', () => {
-  test('cancels the dictation and leaves nothing behind, whatever fails', async () => {
+  test('deletes and revokes the tokens even when cancelling the dictation fails', async () => {
     await register()
     const { refreshToken } = await here.account.store.read()
     mainState.activeSession = {} as never
@@ -308,7 +308,7 @@ describe('signing out', () => {
     expect(again.body.error.code).toBe('session_expired')
   })
 
-  test('leaves nothing behind of an answer that is still on its way', async () => {
+  test('prevents a response that is still on its way from being stored', async () => {
     await register()
     const send = globalThis.fetch
     const fetched = vi.spyOn(globalThis, 'fetch').mockImplementation(async (...request) => {
@@ -334,7 +334,7 @@ describe('signing out', () => {
     timeout.mockRestore()
   })
 
-  test('is left to the user when something would be lost with it', async () => {
+  test('asks the user first when unsent edits would be lost', async () => {
     await register()
     here.events.hasUnsentEdits.mockResolvedValue(true)
     here.desktop.answers.message = 0
@@ -345,7 +345,7 @@ describe('signing out', () => {
     expect(await here.authState()).toMatchObject({ status: 'unauthenticated' })
   })
 
-  test('of a workspace that is gone does nothing', async () => {
+  test('does nothing when demo mode began or ended after the request was made', async () => {
     await register()
     await here.ask('authLogout', -1)
     expect(await here.authState()).toMatchObject({ status: 'authenticated' })
@@ -366,13 +366,13 @@ describe('after a restart', () => {
     here.events.accountRefreshed.mockClear()
     await here.account.feature.beforeWindows!({} as never)
     expect(await here.authState()).toMatchObject({ status: 'authenticated', email, profile: { email } })
-    // The features go on trying what the user did before.
+    // The features are told all the same, so that they retry sending earlier edits.
     await vi.waitFor(() => expect(here.events.accountRefreshed).toHaveBeenCalledOnce())
     await here.account.feature.shutDown!({} as never)
     expect((await here.account.store.read()).refreshToken).toBe(refreshToken)
   })
 
-  test('the answer to a refresh that a quit overtook is there', async () => {
+  test('the response to a token refresh that was pending at the quit is stored', async () => {
     await register()
     const before = await here.account.store.read()
     here.restart()
@@ -387,7 +387,7 @@ describe('after a restart', () => {
     expect(await here.account.refresher.refreshAccessToken()).toBeTruthy()
   })
 
-  test('a file that can’t be read asks for a new sign-in, and hides no page', async () => {
+  test('the user appears signed out while the file with the tokens can’t be read, and signed in once it can', async () => {
     await register()
     const away = `${authFile()}.away`
     await rename(authFile(), away)
@@ -399,7 +399,7 @@ describe('after a restart', () => {
     expect(await here.authState()).toMatchObject({ status: 'authenticated' })
   })
 
-  test('development builds sign in again', async () => {
+  test('development builds need a new sign-in', async () => {
     here.restart({ isPackaged: false })
     await register()
     expect(await here.authState()).toMatchObject({ status: 'authenticated' })
@@ -407,7 +407,7 @@ describe('after a restart', () => {
     expect(await here.authState()).toMatchObject({ status: 'unauthenticated' })
   })
 
-  test('a refreshed pair that the disk refused was kept and written later', async () => {
+  test('refreshed tokens are there although the disk refused them at first', async () => {
     await register()
     await rm(path.dirname(authFile()), { recursive: true })
     await writeFile(path.dirname(authFile()), 'in the way')
@@ -436,7 +436,7 @@ test('devices are listed and removed, and the nickname is changed', async () => 
   expect(await here.ask('getDevices')).toMatchObject({ devices: [{ deviceId: 'laptop' }] })
 })
 
-test('who verifies the address in the browser and comes back is asked for it no more', async () => {
+test('a user who has verified the address in the browser is no longer asked for it when the window gets the focus', async () => {
   await register()
   const isVerified = async () => (await here.authState()).profile?.emailVerified
   await call(backend, 'POST', '/__test/verify', { email, verified: false })
@@ -447,7 +447,7 @@ test('who verifies the address in the browser and comes back is asked for it no 
   await vi.waitFor(async () => expect(await isVerified()).toBe(true))
 })
 
-test('a demonstration shows its own account and touches neither the back end nor the real one', async () => {
+test('demo mode shows an account of its own, sends nothing to the back end and leaves the real account alone', async () => {
   await register()
   const device = { platform: null, appVersion: null, lastSeenAt: '', createdAt: '' }
   const leave = vi.fn(async () => setDemoWorkspace(null))

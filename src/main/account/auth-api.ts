@@ -24,7 +24,7 @@ export interface Credentials {
   password: string
 }
 
-/** The calls that need no signed-in user. */
+/** Requests to the back end that need no signed-in user. */
 export class AuthApi {
   readonly #client: BackendClient
   readonly #appVersion: string
@@ -47,7 +47,7 @@ export class AuthApi {
     return readReply(await this.#enter('/login', credentials), tokenPairSchema)
   }
 
-  /** Of the owner of a token that isn't stored yet. */
+  /** Fetches the profile of the user whom the token belongs to, while that token isn't stored yet. */
   async getProfile(accessToken: string): Promise<UserProfile | BackendError> {
     return readReply(await this.#client.authorizedRequest('/v1/me/profile', accessToken), userProfileSchema)
   }
@@ -59,7 +59,7 @@ export class AuthApi {
     )
   }
 
-  /** The user has left in any case: whether the back end hears of it changes nothing here. */
+  /** Ignores errors: on this computer the user is signed out, whether the back end hears of it or not. */
   async revokeRefreshToken(refreshToken: string): Promise<void> {
     const signal = AbortSignal.timeout(LOGOUT_TIMEOUT_MS)
     await this.#client.postAuth('/logout', { refresh_token: refreshToken }, { signal }).catch(() => {})

@@ -21,7 +21,9 @@ interface AuthServices {
   events: AccountEvents
 }
 
-/** Signing up, in and out, and the mails that go with it. */
+/**
+ * Handles the pages' requests to register, to sign in and out, and to get a verification or password mail.
+ */
 export function authRequests({
   api,
   store,
@@ -69,7 +71,7 @@ export function authRequests({
     },
 
     async authLogout(page, demoRevision) {
-      // The request was made in a workspace that is gone.
+      // The page sent the request before demo mode began or ended: it was about the other workspace.
       if ((demoRevision ?? currentDemoRevision()) !== currentDemoRevision()) return
       const { debugWindow, mainWindow } = mainState
       const askingWindow = page === debugWindow?.page ? debugWindow : mainWindow

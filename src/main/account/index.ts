@@ -29,12 +29,15 @@ interface AccountOptions {
 
 export interface Account {
   feature: Serving<'buildAuthState' | 'handleAuthRevocation'>
-  /** Through this every feature speaks to the back end in the name of the user. */
+  /** Sends requests to the back end for the signed-in user. All features use it. */
   client: AuthorizedClient
   store: AuthStore
   cache: AccountCache
   refresher: TokenRefresher
-  /** For a request that found the access token expired: nothing was heard of the account for a while. */
+  /**
+   * Fetches the profile again and lets the features synchronise. For requests that found the access token
+   * expired: the account's data may be old then.
+   */
   refreshProfile: () => void
 }
 
@@ -97,7 +100,7 @@ export function createAccount({
         requestRecaptchaToken: (_page, { action }) =>
           isDemoModeActive() ? demoModeFailure() : openRecaptchaWindow(desktop, action),
       },
-      // Scripts that drive the application say themselves who is signed in.
+      // In automated runs the script sets who is signed in.
       ...(!isE2EMode && {
         beforeWindows: () => upkeep.start(),
         async afterWindows() {
@@ -109,7 +112,8 @@ export function createAccount({
       }),
       flush: () => cache.flush(),
       stop: () => upkeep.stopAuthWatchdog(),
-      // A refresh under way has used up the stored token already: its answer must reach the file.
+      // A pending token refresh has already used up the stored refresh token: wait for the new tokens and
+      // save them.
       async shutDown() {
         await refresher.stop()
         await store.saveUnsaved()

@@ -14,7 +14,7 @@ interface ProfileServices {
   cache: AccountCache
 }
 
-/** What a signed-in user sees and changes of the account. */
+/** Handles the pages' requests to read and change the profile, the devices and the style profile. */
 export function profileRequests({ api, store, cache }: ProfileServices): RequestHandlers {
   return {
     async updateProfile(_page, { displayName = null }) {

@@ -45,7 +45,7 @@ describe('the window', () => {
     return { result, window, post }
   }
 
-  test('takes the token of its own page for the wanted check only, and goes', async () => {
+  test('accepts only a token from its own page for the requested action, and closes then', async () => {
     const { result, window, post } = open()
     const stranger = desktop.windows.create({ width: 1, height: 1, page: {} })
     await post(answer, stranger.page)
@@ -60,7 +60,7 @@ describe('the window', () => {
     await expect(post(answer)).rejects.toThrow('No handler')
   })
 
-  test('answers when the user closes it, when time is up and when there is no such check', async () => {
+  test('returns an error when the user closes it, after the timeout and for an unknown action', async () => {
     const closed = open()
     closed.window.close()
     expect(await closed.result).toEqual({ ok: false, error: 'cancelled' })

@@ -16,10 +16,13 @@ import type { AccountCache } from './account-cache'
 import type { AuthApi } from './auth-api'
 import type { SyncedAccount } from './synced-account'
 
-/** Nobody waits longer for a back end that doesn't answer. */
+/** Time that a sign-out waits for the last edits to be sent, in case the back end doesn't answer. */
 const LAST_EDITS_MS = 3_000
 
-/** Tells all features. Only a failed `accountReplaced` disturbs others: it keeps the user out. */
+/**
+ * Calls the hooks of the same names in all features. When a feature fails in `accountReplaced`, the sign-in
+ * fails, too.
+ */
 export interface AccountEvents {
   signedIn(): Promise<void>
   signingOut(): Promise<void>
@@ -39,7 +42,9 @@ interface SignInServices {
   dialogs: Pick<Dialogs, 'message'>
 }
 
-/** What the application believes about its user, and every way in which that ends. */
+/**
+ * Knows who is signed in, and ends the sign-in: for the user, or because the back end no longer accepts it.
+ */
 export class SignInState {
   readonly #services: SignInServices
 
@@ -67,7 +72,10 @@ export class SignInState {
     startBroadcast()
   }
 
-  /** The user leaves, unless they would rather keep what could not be sent. Nothing that fails keeps the tokens. */
+  /**
+   * Signs the user out, unless they prefer to stay because edits couldn't be sent. No failure on the way
+   * keeps the tokens from being deleted.
+   */
   async signOut(askingWindow: AppWindow | null): Promise<void> {
     const { store, syncedAccount, api, events } = this.#services
     await Promise.race([events.signingOut(), sleep(LAST_EDITS_MS, undefined, { ref: false })])
@@ -80,7 +88,10 @@ export class SignInState {
     if (refreshToken) await api.revokeRefreshToken(refreshToken)
   }
 
-  /** See `Host.handleAuthRevocation`. */
+  /**
+   * Ends the sign-in of these tokens when the error says that the back end has revoked it, and tells the
+   * user. Resolves to false for any other error. See `Host.handleAuthRevocation`.
+   */
   async handleAuthRevocation({ code }: Pick<BackendError, 'code'>, tokens: RequestTokens): Promise<boolean> {
     if (isDemoModeActive() || !isRevocationCode(code)) return false
     const { store } = this.#services
@@ -96,7 +107,9 @@ export class SignInState {
     return true
   }
 
-  /** The back end gives no more tokens for this one. */
+  /**
+   * Called when the back end refuses a refresh token for good. Ends the sign-in that the token belongs to.
+   */
   async handleTerminalRefreshFailure(error: BackendError, refreshToken: string): Promise<void> {
     if (isE2EMode || (await this.handleAuthRevocation(error, { refreshToken }))) return
     if (error.code !== 'email_not_verified') {
@@ -112,7 +125,7 @@ export class SignInState {
     if (hasEnded) void this.#followEnd('refresh email_not_verified')
   }
 
-  /** An access token that nothing can replace is as good as none. */
+  /** Ends a sign-in that has an access token but no refresh token: nothing could renew it. */
   async dropUnrefreshable(accessToken: string, reason: string): Promise<void> {
     if (await this.#end({ accessToken }, () => SIGNED_OUT)) void this.#followEnd(reason)
   }
@@ -146,14 +159,14 @@ export class SignInState {
   }
 
   /**
-   * Only a user who leaves waits for it: it may need what is held by somebody who waits for the refresh that has
-   * just failed.
+   * Clears the state of a sign-in that has ended. Awaited only when the user signs out: after a failed token
+   * refresh, a feature may wait here for a synchronisation that is itself waiting for that refresh.
    */
   async #followEnd(reason: string, { byUser } = { byUser: false }): Promise<void> {
     const { cache, events } = this.#services
     startBroadcast()
     await Promise.all([cache.clear(reason), events.signedOut({ byUser })])
-    // Once more, for what the features have dropped.
+    // The features have cleared their state in `signedOut`: send that, too.
     startBroadcast()
   }
 

@@ -13,7 +13,7 @@ import type { AccountEvents } from './sign-in-state'
 
 export const syncedAccountSchema = z.object({
   email: z.string().default(''),
-  /** By the clock of the back end. An account that was made once more has another time. */
+  /** When the back end created the account. An account that was lost and created again has another time. */
   createdAt: z.string().default(''),
 })
 type StoredSyncedAccount = z.infer<typeof syncedAccountSchema>
@@ -28,8 +28,8 @@ interface SyncedAccountServices {
 }
 
 /**
- * The account whose phrases and terms are on this computer, also after the back end has ended the sign-in. Accounts can
- * be lost, and then this computer has the only copy of what they held.
+ * Remembers the account that the phrases and terms on this computer belong to, also after the back end has
+ * ended the sign-in. If the back end loses the account, this computer has the only copy of them.
  */
 export class SyncedAccount {
   readonly #services: SyncedAccountServices
@@ -47,9 +47,10 @@ export class SyncedAccount {
   }
 
   /**
-   * Hands everything over to an account that was made in place of the former one. To be called before any of it can be
-   * synchronised: what a new account lacks would count as deleted. Fails when the back end can't say how old it is, and
-   * when the user doesn't say what they want.
+   * Gives the phrases and terms on this computer to the account that is signing in, if it replaces the former
+   * one. Must be called before anything is synchronised: what a new account lacks would count as deleted.
+   * Throws when the back end can't say how old the account is, and when the user closes the question without
+   * an answer.
    */
   async handOverTo(email: string, { accessToken }: TokenPair, { isNew }: { isNew: boolean }): Promise<void> {
     const { file, api, events } = this.#services
@@ -59,7 +60,8 @@ export class SyncedAccount {
     if (isBackendError(profile)) throw new Error(`no profile: ${profile.code}`)
     const newerBy = Date.parse(profile.createdAt ?? former.createdAt) - Date.parse(former.createdAt)
     const isSameAddress = email.toLowerCase() === former.email.toLowerCase()
-    // Whoever had another one all along has phrases and terms of their own. One that is made now is new by any clock.
+    // An account that already existed has phrases and terms of its own. One that was registered just now is
+    // new, whatever the clocks say.
     const isReplaced = isSameAddress
       ? newerBy !== 0
       : (isNew || newerBy > 0) && (await this.#isWanted(former.email))
@@ -72,7 +74,10 @@ export class SyncedAccount {
       .catch(error => logError('[nuv] the synchronised account could not be written', error))
   }
 
-  /** Without an answer nothing is lost, and nobody gets what was another's. */
+  /**
+   * Asks the user whether the new account gets the phrases and terms of the former one. Throws when they
+   * cancel: then the sign-in fails and the data stays as it is.
+   */
   async #isWanted(formerEmail: string): Promise<boolean> {
     const { events, dialogs } = this.#services
     if (!(await events.hasAccountData())) return false

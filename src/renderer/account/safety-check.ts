@@ -2,15 +2,18 @@ import type { RecaptchaTokenResult } from '#shared/account/records'
 import type { RequestFailure } from '#shared/account/requests'
 
 /**
- * Services that want a safety check refuse the first request, which comes without its token. The others never trouble
- * the user with one.
+ * Whether the service refused a request because it wants a safety check. The first request is always sent
+ * without its token, so that services without such a check never show one to the user.
  */
 export const wantsSafetyCheck = (answer: { ok: true } | RequestFailure) =>
   !answer.ok && answer.code === 'recaptcha_token_required'
 
 type FailedCheck = Exclude<RecaptchaTokenResult | RequestFailure, { ok: true }>
 
-/** Closing the window of the check is the user's own choice and needs no comment. */
+/**
+ * Returns the message for a failed safety check. `null` when the user closed its window: that needs no
+ * message.
+ */
 export function failedCheckText(check: FailedCheck): string | null {
   const error = 'error' in check ? check.error : ''
   if (error === 'cancelled') return null

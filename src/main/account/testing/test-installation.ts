@@ -13,7 +13,9 @@ interface SignIn {
   tokens: { access_token: string; refresh_token: string }
 }
 
-/** The account of one installed application: its files outlast `restart`, as those of a user do. */
+/**
+ * The account feature of one installed application. Its files survive `restart`, like those of a real user.
+ */
 export class TestInstallation {
   readonly #backend: { url: string }
   readonly #deviceId: string
@@ -55,13 +57,13 @@ export class TestInstallation {
     initHost({ ...this.host, ...this.account.feature.host } as unknown as Host)
   }
 
-  /** What a page would get for its request. */
+  /** Sends a request as a page would, and returns the answer. */
   async ask<Key extends RequestKey>(key: Key, ...args: RequestArguments<Key>): Promise<RequestAnswer<Key>> {
     const handler = this.account.feature.requests?.[key] as unknown as (...args: unknown[]) => never
     return handler(null, ...args)
   }
 
-  /** Takes over a sign-in that was made elsewhere, and tells nobody. */
+  /** Stores the tokens of a sign-in that was made elsewhere, without telling the features. */
   async signIn({ email, tokens }: SignIn): Promise<void> {
     const { access_token: accessToken, refresh_token: refreshToken } = tokens
     await this.account.store.write({ accessToken, refreshToken, email })
@@ -73,7 +75,7 @@ export class TestInstallation {
 
   async remove(): Promise<void> {
     await this.account.feature.shutDown!({} as never)
-    // Answers that come from now on are dropped and can't write any more.
+    // Changes the demo revision: running jobs drop their results then and write no more files.
     setDemoWorkspace(null)
     await this.account.feature.flush!()
     await rm(this.folder, { recursive: true, force: true, maxRetries: 5 })

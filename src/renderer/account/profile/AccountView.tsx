@@ -11,7 +11,7 @@ import { ProfileGroup } from './ProfileGroup'
 import { useStickyLoadingToast } from './useStickyLoadingToast'
 import './AccountView.css'
 
-/** Who is signed in, and where. */
+/** The account screen: the user's profile, and the devices on which they are signed in. */
 export function AccountView() {
   const api = useDesktopApi()
   const toast = useToast()
@@ -19,7 +19,7 @@ export function AccountView() {
   const [state, store] = useReducerStore(() => INITIAL_ACCOUNT_VIEW, accountViewReducer)
   const actions = useMemo(() => accountActions({ api, store, toast, t }), [api, store, toast, t])
 
-  // Each time the screen is shown again, too.
+  // Runs each time the screen is shown, not only the first time.
   useEffect(() => void actions.loadDevices(), [actions])
   useStickyLoadingToast(state.devices.phase === 'loading', t('加载中...'))
   useEverySecond(state.resend.phase === 'cooldown', () => store.send({ type: 'resend.tick' }))

@@ -13,7 +13,7 @@ interface DevicesGroupProps extends Pick<AccountViewState, 'devices' | 'deviceLo
   actions: AccountActions
 }
 
-/** Where the user is signed in. */
+/** Lists the devices on which the user is signed in. */
 export function DevicesGroup({ devices: load, deviceLogout, send, actions }: DevicesGroupProps) {
   const { t } = useI18n()
   const { phase, devices } = load

@@ -10,7 +10,10 @@ import { useToast } from '../../widgets/toasts'
 import type { AccountActions } from './account-actions'
 import type { AccountViewAction, AccountViewState } from './account-view-state'
 
-/** The longest that can be typed. The service knows better what fits, and says so. */
+/**
+ * Most characters that the field takes. Whether a shorter nickname is still too long is decided by the
+ * service.
+ */
 const LONGEST_NAME = 32
 
 interface ProfileGroupProps extends Pick<AccountViewState, 'nameEdit' | 'resend'> {
@@ -25,7 +28,7 @@ export function ProfileGroup({ nameEdit, resend, send, actions }: ProfileGroupPr
   const editButton = useRef<HTMLButtonElement>(null)
   const isIdle = nameEdit.phase === 'idle'
   const wasIdle = useRef(true)
-  // The field is gone, and the keyboard goes on where it came from.
+  // The name field has disappeared and the keyboard focus with it: move the focus to the edit button.
   useEffect(() => {
     if (isIdle && !wasIdle.current && document.activeElement === document.body) editButton.current!.focus()
     wasIdle.current = isIdle
@@ -83,7 +86,7 @@ interface NameFieldProps {
   draft: string
   onChange: (draft: string) => void
   onCancel: () => void
-  /** The focus goes elsewhere, by Enter too. */
+  /** Called when the field loses the focus. Enter makes it lose the focus, too. */
   onLeave: () => void
 }
 
@@ -93,7 +96,7 @@ function NameField({ draft, onChange, onCancel, onLeave }: NameFieldProps) {
   useEffect(() => field.current!.select(), [])
 
   function handleKey(event: KeyboardEvent<HTMLInputElement>) {
-    // Keys of an input method are its own.
+    // Keys that an input method uses to compose text aren't for the field.
     if (event.nativeEvent.isComposing) return
     if (event.key === 'Escape') onCancel()
     else if (event.key === 'Enter') event.currentTarget.blur()
@@ -115,14 +118,14 @@ function NameField({ draft, onChange, onCancel, onLeave }: NameFieldProps) {
   )
 }
 
-/** Notes and history belong to the computer, not to the account: whoever leaves should know. */
+/** Asks before the sign-out, and tells the user that notes and history stay on this computer. */
 function SignOutButton() {
   const { t } = useI18n()
   const api = useDesktopApi()
   const { active: isDemo, revision } = useSnapshot(({ demoMode }) => demoMode)
   const toast = useToast()
   const [phase, setPhase] = useState<'signed-in' | 'asking' | 'leaving'>('signed-in')
-  /** What was not sent yet still is, which can take a moment. */
+  /** Takes a moment when the main process still has edits to send. */
   async function signOut() {
     setPhase('leaving')
     await api.authLogout(revision).catch(() => toast.show(t('操作失败')))

@@ -30,7 +30,7 @@ function openScreen() {
   return { api, store, actions, editName, told: () => show.mock.calls.flat() }
 }
 
-test('a nickname that differs only by blanks, or was given up, is not sent', async () => {
+test('a nickname is not sent when only blanks were added or the edit was cancelled', async () => {
   const { api, store, actions, editName } = openScreen()
   editName(' Ada ')
   await actions.saveName('Ada')
@@ -47,7 +47,7 @@ test.each([
   ['validation_error:display_name', 'is too long', '昵称最多 8 个汉字或 16 个英文字符'],
   ['validation_error:display_name', 'no emoji', '昵称修改失败: no emoji'],
   ['server_error', 'long outage', '昵称修改失败: long outage'],
-])('a nickname refused with "%s: %s" is told as "%s"', async (code, message, text) => {
+])('a nickname refused with "%s: %s" shows the message "%s"', async (code, message, text) => {
   const { api, store, actions, editName, told } = openScreen()
   api.updateProfile.mockResolvedValue({ ok: false, code, message })
   editName(' ')
@@ -56,7 +56,7 @@ test.each([
   expect(store.read().nameEdit).toEqual({ phase: 'idle' })
 })
 
-test('of two loads of the devices the later one counts, and a failed one keeps the list', async () => {
+test('the device list comes from the latest request, and stays when a request fails', async () => {
   const answers: ((devices: DeviceInfo[]) => void)[] = []
   const { api, store, actions } = openScreen()
   api.getDevices.mockImplementation(
@@ -74,7 +74,7 @@ test('of two loads of the devices the later one counts, and a failed one keeps t
   expect(store.read().devices).toMatchObject({ phase: 'error', message: 'out of order', devices: [tower] })
 })
 
-test('a device that can’t be signed out stays in question; one that can is gone after one request', async () => {
+test('the question stays open when a device can’t be signed out, and confirming it twice sends one request', async () => {
   const { api, store, actions, told } = openScreen()
   api.logoutDevice.mockResolvedValueOnce({ ok: false, code: 'device_not_found', message: 'no such device' })
   store.send({ type: 'logoutDevice.prompt', deviceId: 'phone' })
@@ -87,7 +87,7 @@ test('a device that can’t be signed out stays in question; one that can is gon
   expect(told()).toEqual(['no such device', '设备已下线'])
 })
 
-test('the mail can be asked for once a minute, and again at once when the check was left', async () => {
+test('the verification mail can be requested once a minute, but again at once after a cancelled safety check', async () => {
   const { api, store, actions, told } = openScreen()
   const wantsCheck = { ok: false as const, code: 'recaptcha_token_required', message: '' }
   api.authResendVerification.mockResolvedValueOnce(wantsCheck)

@@ -6,7 +6,7 @@ import type { ToastControls } from '../../widgets/toasts'
 import { failedCheckText, wantsSafetyCheck } from '../safety-check'
 import type { AccountViewAction, AccountViewState } from './account-view-state'
 
-/** With whom the actions of the account screen work. */
+/** What the actions of the account screen need from outside. */
 export interface AccountCollaborators {
   api: Pick<
     DesktopApi,
@@ -21,7 +21,10 @@ export type AccountActions = ReturnType<typeof accountActions>
 
 const RESEND_COOLDOWN_SECONDS = 60
 
-/** Each does nothing while it runs already. */
+/**
+ * Saving the nickname, signing out a device and resending the mail do nothing while the same action is
+ * running.
+ */
 export function accountActions({ api, store, toast, t }: AccountCollaborators) {
   async function loadDevices(): Promise<void> {
     const reqId = store.read().devices.reqId + 1
@@ -38,7 +41,7 @@ export function accountActions({ api, store, toast, t }: AccountCollaborators) {
   return {
     loadDevices,
 
-    /** Saves the nickname, unless the edit was given up or has changed nothing. */
+    /** Saves the nickname, unless the edit was cancelled or has changed nothing. */
     async saveName(current: string): Promise<void> {
       const { nameEdit } = store.read()
       if (nameEdit.phase !== 'editing') return

@@ -1,8 +1,8 @@
 import type { DeviceInfo } from '#shared/account/records'
 
-/** The four things that go on in the account screen, each on its own. */
+/** State of the account screen. Its four parts change independently of each other. */
 export interface AccountViewState {
-  /** A running or failed load keeps the last list. */
+  /** While a new device list loads, and after a failure, `devices` still holds the last one. */
   devices: { reqId: number; devices?: DeviceInfo[] } & (
     | { phase: 'loading' | 'ready' }
     | { phase: 'error'; message: string }
@@ -34,7 +34,7 @@ export const INITIAL_ACCOUNT_VIEW: AccountViewState = {
   resend: IDLE,
 }
 
-/** An action that doesn't fit gives back the same state. */
+/** Returns the same object when the action isn't possible in the current state. */
 export function accountViewReducer(state: AccountViewState, action: AccountViewAction): AccountViewState {
   const next = changeOf(state, action)
   return next ? { ...state, ...next } : state

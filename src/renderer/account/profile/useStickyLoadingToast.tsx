@@ -2,10 +2,10 @@ import { useEffect } from 'react'
 import { Spinner } from '../../widgets/Spinner'
 import { useToast } from '../../widgets/toasts'
 
-/** What is over before anybody could read of it is no news. */
+/** Loading that finishes within this time shows no toast. */
 const NOTICEABLE_MS = 300
 
-/** Tells that something loads, for as long as it does. */
+/** Shows a toast for as long as something is loading. */
 export function useStickyLoadingToast(isLoading: boolean, text: string): void {
   const toast = useToast()
   useEffect(() => {

@@ -17,12 +17,15 @@ import { ForgotPasswordStep } from './ForgotPasswordStep'
 import { VerifyEmailStep } from './VerifyEmailStep'
 import './AuthView.css'
 
-/** All that a signed-out user can do, beside a demonstration. A snapshot that says who is signed in ends it. */
+/**
+ * The sign-in screen, which signed-out users see beside a demonstration. It disappears with the first
+ * snapshot that has a signed-in user.
+ */
 export function AuthView({ stage }: { stage?: ReactNode }) {
   const { t } = useI18n()
   const api = useDesktopApi()
   const toast = useToast()
-  // They seed the view; later changes don't move a user who is typing.
+  // Only the first values count: later changes must not move a user who is typing to another step.
   const { status, email } = useSnapshot(snapshot => snapshot.auth)
   const firstStep = status === 'pending_email_verification' ? 'verify-email' : 'login'
   const [state, store] = useReducerStore(() => initialAuthState(firstStep, email ?? ''), authReducer)
@@ -39,7 +42,8 @@ export function AuthView({ stage }: { stage?: ReactNode }) {
   })
 
   const isBusy = state.request !== null
-  // Fields are disabled during a request and lose the focus: a refused password can be typed again at once.
+  // Fields are disabled during a request and lose the focus. Focus them again, so that the user can correct a
+  // refused password at once.
   useEffect(() => {
     if (isBusy) return
     const hasPassword = step === 'login' || step === 'register'

@@ -30,7 +30,8 @@ export function CredentialsStep({ state, send, requests, emailRef, passwordRef }
   const changeStep = (step: string) => {
     if (step !== state.step) send({ type: 'change-step', step: step === 'login' ? 'login' : 'register' })
   }
-  // Chosen on click: a press would take the focus back from the field that a new step gives it to.
+  // A tab is chosen on click, not on mouse down: that would take the focus back from the field that the new
+  // step focuses.
   const tab = (step: string, label: string) => (
     <Tabs.Trigger
       value={step}
@@ -126,7 +127,7 @@ interface ConsentBoxProps {
 
 function ConsentBox({ checked, disabled, onChange, onKeyDown }: ConsentBoxProps) {
   const { t } = useI18n()
-  // A link inside a label opens and leaves the box alone.
+  // A click on a link inside the label opens the link and doesn't tick the box.
   const link = (path: string, text: string) => (
     <OutsideLink url={`${buildSettings.webOrigin}${path}`}>{text}</OutsideLink>
   )

@@ -1,7 +1,10 @@
 import { useI18n } from '../../base/i18n'
 import type { AuthMessage } from './auth-state'
 
-/** Always there, so that screen readers hear what appears in it. */
+/**
+ * Rendered even without a message, because screen readers announce only text that appears in an existing
+ * alert.
+ */
 export function ErrorLine({ message }: { message: AuthMessage | null }) {
   const { t } = useI18n()
   return (

@@ -12,7 +12,7 @@ interface PasswordInputProps {
   onKeyDown?: KeyboardEventHandler
   disabled?: boolean
   placeholder?: string
-  /** Tells password managers whether to fill in or to propose. */
+  /** Tells password managers whether to fill in the saved password or to suggest a new one. */
   autoComplete?: 'current-password' | 'new-password'
   inputRef?: Ref<HTMLInputElement>
 }

@@ -4,7 +4,7 @@ import { Button } from '../../widgets/Button'
 import { Spinner } from '../../widgets/Spinner'
 
 interface SubmitButtonProps {
-  /** What runs now, while something does. */
+  /** Text that describes the running request, `false` while none is running. */
   progress: string | false
   waitSeconds?: number
   disabled?: boolean
@@ -12,7 +12,10 @@ interface SubmitButtonProps {
   children: ReactNode
 }
 
-/** The one thing to do in a step. It tells what runs, and how long to wait before the next try. */
+/**
+ * Main button of a step. Shows the running request, or how many seconds the user has to wait before trying
+ * again.
+ */
 export function SubmitButton({ progress, waitSeconds = 0, disabled, onClick, children }: SubmitButtonProps) {
   const { t } = useI18n()
   const isWaiting = waitSeconds > 0

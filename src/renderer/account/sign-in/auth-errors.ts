@@ -1,5 +1,5 @@
 export const AUTH_ERROR_MESSAGES: Record<string, string> = {
-  /** The question about phrases and terms of a former account was closed. */
+  /** The user closed the question about the phrases and terms of their former account. */
   unauthenticated: '尚未登录。请登录，并选择如何处理常用语和词典',
   email_not_verified: '邮箱尚未验证，请先检查邮箱',
   invalid_credentials: '邮箱或密码不正确',
@@ -23,7 +23,7 @@ export const AUTH_ERROR_MESSAGES: Record<string, string> = {
   device_revoked: '你已在其他设备登录，此设备已退出',
 }
 
-/** What the user reads of a refused account request, before translation. */
+/** Returns the message for a refused account request, before translation. */
 export function authErrorMessage(code: string, serverMessage: string): string {
   if (Object.hasOwn(AUTH_ERROR_MESSAGES, code)) return AUTH_ERROR_MESSAGES[code]!
   if (code.startsWith('validation_error:')) return AUTH_ERROR_MESSAGES.validation_error!

@@ -8,7 +8,7 @@ import { type AuthStep, type AuthViewState, authReducer, initialAuthState, input
 const refusal = { ok: false as const, code: 'invalid_credentials', message: '' }
 const done = { ok: true as const, status: 'ok' }
 
-/** A service that registers only who has passed its safety check. */
+/** A service that registers users only with the token of a safety check. */
 const checking: SignInApi['authRegister'] = async ({ recaptchaToken }) =>
   recaptchaToken ? done : { ok: false, code: 'recaptcha_token_required', message: '' }
 
@@ -76,7 +76,7 @@ test('a service that wants a safety check gets its token', async () => {
   expect(store.read()).toMatchObject({ step: 'verify-email', failures: 0 })
 })
 
-test('whatever a request answers after a change of step, it changes nothing', async () => {
+test('an answer that arrives after a change of step changes nothing', async () => {
   let answer!: (result: typeof refusal) => void
   const { store, requests } = openScreen('register', {
     authRegister: () => new Promise(resolve => (answer = resolve)),
@@ -90,7 +90,7 @@ test('whatever a request answers after a change of step, it changes nothing', as
   expect(left).toMatchObject({ request: null, password: '', error: null, failures: 0 })
 })
 
-test('nobody is registered who left while the safety check was open', async () => {
+test('a user who leaves the step during the safety check is not registered', async () => {
   let pass!: (result: { ok: true; token: string }) => void
   const { api, store, requests } = openScreen('register', {
     authRegister: vi.fn(checking),
@@ -117,7 +117,7 @@ test.each([
   expect(store.read()).toMatchObject({ step: 'register', request: null, failures: 0, error: message })
 })
 
-test('an unconfirmed user lands where the mail can be sent again, once a minute', async () => {
+test('a user with an unverified address gets to the step that sends the mail again, once a minute', async () => {
   const { store, requests, onMailRequested } = openScreen('login', {
     authLogin: async () => ({ ok: false, code: 'email_not_verified', message: '' }),
   })
@@ -130,7 +130,7 @@ test('an unconfirmed user lands where the mail can be sent again, once a minute'
   expect(onMailRequested.mock.calls).toEqual([['resend-verification']])
 })
 
-test('the way back from the confirmation is open even when the main process fails', async () => {
+test('the user can go back from the verification step even when the main process fails', async () => {
   const { store, requests } = openScreen('verify-email', {
     authClearPending: () => Promise.reject(new Error('gone')),
   })
@@ -138,7 +138,7 @@ test('the way back from the confirmation is open even when the main process fail
   expect(store.read().step).toBe('login')
 })
 
-test('a lost connection is told and counted', async () => {
+test('a lost connection shows an error and counts as a failure', async () => {
   const { store, requests } = openScreen('login', { authLogin: () => Promise.reject(new Error('closed')) })
   await requests.submit()
   expect(store.read()).toMatchObject({ error: { text: '网络错误，请检查网络连接' }, failures: 1 })
@@ -169,7 +169,7 @@ test.each([
   ['validation_error:name', 'server text', '请检查输入格式是否正确'],
   ['toString', 'server text', 'server text'],
   ['unknown', '', '操作失败，请稍后重试'],
-])('the code "%s" is told as it should', (code, serverMessage, message) => {
+])('the error code "%s" with the server text "%s" shows "%s"', (code, serverMessage, message) => {
   expect(authErrorMessage(code, serverMessage)).toBe(message)
 })
 

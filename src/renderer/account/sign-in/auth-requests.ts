@@ -13,7 +13,7 @@ import {
 
 export type AuthRequests = ReturnType<typeof createAuthRequests>
 
-/** What the sign-in screen asks of the main process. */
+/** Requests that the sign-in screen sends to the main process. */
 export type SignInApi = Pick<
   DesktopApi,
   | 'authLogin'
@@ -28,11 +28,14 @@ type Work = (id: number, email: string) => Promise<AuthOutcome | null>
 
 const RESEND_COOLDOWN_SECONDS = 60
 
-/** What the buttons of the sign-in screen do. The store drops answers that come after a change of step. */
+/**
+ * The actions behind the buttons of the sign-in screen. The store ignores answers that arrive after a change
+ * of step.
+ */
 export function createAuthRequests(
   store: ReducerStore<AuthViewState, AuthAction>,
   desktopApi: SignInApi,
-  /** Called with what was asked for, once a mail is on its way. */
+  /** Called with the name of the request after a mail has been requested. */
   onMailRequested: (name: AuthRequestName) => void,
 ) {
   async function run(name: AuthRequestName, work: Work): Promise<void> {
@@ -47,7 +50,10 @@ export function createAuthRequests(
     if (isCurrent && sendsMail && outcome.kind === 'done') onMailRequested(name)
   }
 
-  /** Lets the user pass a safety check where the service wants one. */
+  /**
+   * Sends a request. If the service wants a safety check, the user passes it, and the request is sent again
+   * with its token.
+   */
   async function runChecked(
     id: number,
     action: RecaptchaAction,
@@ -91,7 +97,7 @@ export function createAuthRequests(
   }
 
   return {
-    /** Runs what the current step is for, when its inputs allow it. */
+    /** Sends the request of the current step when its inputs are valid. */
     async submit(): Promise<void> {
       const state = store.read()
       const work = { login, register, 'forgot-password': requestReset }
@@ -115,7 +121,7 @@ export function createAuthRequests(
     },
 
     async leaveVerification(): Promise<void> {
-      // The way back must not hang on a process that fails to forget an address.
+      // The user can go back even if the main process fails to delete the pending address.
       await desktopApi.authClearPending().catch(() => {})
       store.send({ type: 'change-step', step: 'login' })
     },

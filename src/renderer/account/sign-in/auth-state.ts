@@ -3,7 +3,7 @@ import type { UiTextParams } from '#shared/i18n/translate'
 export type AuthStep = 'login' | 'register' | 'verify-email' | 'forgot-password'
 export type AuthRequestName = 'login' | 'register' | 'resend-verification' | 'forgot-password'
 
-/** A text that waits for its translation: the language can change while it is shown. */
+/** A message that is translated when it is rendered: the language can change while it is shown. */
 export interface AuthMessage {
   text: string
   params?: UiTextParams
@@ -13,15 +13,17 @@ export interface AuthViewState {
   step: AuthStep
   email: string
   password: string
-  /** The terms are ticked. */
+  /** Whether the user has ticked the box that accepts the terms. */
   consent: boolean
-  /** The running request. Answers to any other one come too late. */
+  /** The running request. Answers to any earlier request are ignored. */
   request: { id: number; name: AuthRequestName } | null
   lastRequestId: number
-  /** The request waits until its user has passed the safety check. */
+  /** Whether the running request waits for the user to pass the safety check. */
   isInSafetyCheck: boolean
   error: AuthMessage | null
-  /** Failed requests in a row. They slow the user down. */
+  /**
+   * Failed requests in a row. The more there are, the longer the user has to wait before the next attempt.
+   */
   failures: number
   waitSeconds: number
   resendSeconds: number
@@ -32,7 +34,7 @@ type Inputs = Pick<AuthViewState, 'email' | 'password' | 'consent'>
 export type AuthOutcome =
   | { kind: 'done'; changes?: Partial<AuthViewState> }
   | { kind: 'failed'; error: AuthMessage }
-  /** The safety check gave no token: no fault of what the user entered. */
+  /** The safety check gave no token. This doesn't count as a failed attempt. */
   | { kind: 'unchecked'; error: AuthMessage | null }
 
 export type AuthAction =
@@ -104,12 +106,12 @@ function waitAfterFailures(failures: number): number {
   return failures < 5 ? 5 : 10
 }
 
-/** Something before one at sign, and a dot inside what follows it. */
+/** Text before a single "@", and a dot inside the text behind it. */
 export const AUTH_EMAIL_PATTERN = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
 
 const SHORTEST_PASSWORD = 8
 
-/** What keeps the inputs of a step from being sent. */
+/** Returns the reason why the inputs of the current step can't be sent, `null` when they can. */
 export function inputProblem(state: AuthViewState): AuthMessage | null {
   const { step, password, consent, waitSeconds } = state
   if (waitSeconds > 0) return { text: '请等待 {{seconds}} 秒后重试', params: { seconds: waitSeconds } }

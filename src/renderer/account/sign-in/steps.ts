@@ -3,7 +3,7 @@ import type { ReducerStore } from '../../base/useReducerStore'
 import type { AuthRequests } from './auth-requests'
 import type { AuthAction, AuthViewState } from './auth-state'
 
-/** What every step of the sign-in screen works with. */
+/** Props of every step of the sign-in screen. */
 export interface AuthStepProps {
   state: AuthViewState
   send: ReducerStore<AuthViewState, AuthAction>['send']
@@ -11,7 +11,7 @@ export interface AuthStepProps {
   emailRef: RefObject<HTMLInputElement | null>
 }
 
-/** Enter sends the step. While an input method composes, the key belongs to it. */
+/** Sends the step on Enter, except while an input method is composing text. */
 export function submitOnEnter(requests: AuthRequests): KeyboardEventHandler {
   return event => {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
