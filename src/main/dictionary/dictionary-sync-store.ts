@@ -4,9 +4,12 @@ import { JsonFileStore } from '../base/json-file-store'
 
 const baselineSchema = z.object({
   version: z.literal(1).default(1),
-  /** Whose terms the dictionary holds. It stays when they sign out: what they left behind is not the next user's. */
+  /**
+   * E-mail address of the user whose terms the dictionary holds. It stays after a sign-out, so that terms
+   * left behind aren't taken for those of the next user.
+   */
   accountEmail: z.string().nullable().default(null),
-  /** What this computer and the account agreed on last. */
+  /** Terms that this computer and the account had in common after the last synchronisation. */
   lastSyncedEntries: z.array(z.string()).default(() => []),
 })
 type DictionarySyncBaseline = z.output<typeof baselineSchema>

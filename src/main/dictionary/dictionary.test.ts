@@ -67,7 +67,7 @@ const edit = (...words: string[]) =>
     ),
   }))
 
-test('terms of both sides come together, and an edit goes up by itself', async () => {
+test('the terms of the computer and the account are merged, and an edit is sent by itself', async () => {
   await store(ada, 'Nuvra')
   await edit('张三')
   await vi.waitFor(async () => expect(await terms()).toEqual(['张三', 'Nuvra']))
@@ -77,7 +77,7 @@ test('terms of both sides come together, and an edit goes up by itself', async (
   expect(await terms()).toEqual(['PostgreSQL', '张三'])
 })
 
-test('who empties the dictionary without a network finds it empty at the next start', async () => {
+test('a dictionary that the user has emptied without a network is still empty after a restart', async () => {
   await edit('one', 'two')
   await synchronise()
   await backend.fail({ path: '/v1/me/dictionary', cut: true, times: 100 })
@@ -102,7 +102,7 @@ test('terms that were lost with damaged settings come back, and can be deleted a
   expect([await terms(), await termsOf(ada)]).toEqual([['two'], ['two']])
 })
 
-test('an edit made while the terms travel stays and follows them', async () => {
+test('an edit made during a synchronisation is kept and sent afterwards', async () => {
   await edit('one')
   await synchronise()
   await store(ada, 'one', 'elsewhere')
@@ -121,7 +121,7 @@ test('computers that replace the terms at the same moment lose none', async () =
   const send = client.request.bind(client)
   vi.spyOn(client, 'request').mockImplementation(async (path, request) => {
     const answer = await send(path, request)
-    // The other one has read the list before.
+    // Another computer has read the list before this change, and now overwrites it.
     if (request?.method === 'PUT') {
       vi.mocked(client.request).mockRestore()
       await store(ada, 'old', 'one', 'elsewhere')
@@ -130,7 +130,7 @@ test('computers that replace the terms at the same moment lose none', async () =
   })
   await edit('one', 'here')
   await synchronise()
-  // The next look shows it.
+  // The next synchronisation notices that and repeats the change.
   await synchronise()
   expect([await terms(), await termsOf(ada)]).toEqual([
     ['one', 'here', 'elsewhere'],
@@ -138,7 +138,7 @@ test('computers that replace the terms at the same moment lose none', async () =
   ])
 })
 
-test('the focus asks again only after a while, or when the last time came to nothing', async () => {
+test('the focus starts a synchronisation only 30 seconds after the last one, or when that one failed', async () => {
   const focus = () => feature.online!()
   await synchronise()
   await store(ada, 'one')
@@ -160,7 +160,7 @@ test('the focus asks again only after a while, or when the last time came to not
   expect(await terms()).toEqual(['three'])
 })
 
-test('a term that could not be sent follows by itself', async () => {
+test('a term that could not be sent is sent later by itself', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   await backend.fail({ path: '/v1/me/dictionary', cut: true, times: 2 })
   await edit('one')
@@ -172,7 +172,7 @@ test('a term that could not be sent follows by itself', async () => {
   await vi.waitFor(async () => expect(await feature.hasUnsentEdits!()).toBe(false))
 })
 
-test('who signs out on the way leaves nothing to the next user, and finds everything again', async () => {
+test('after a sign-out during a synchronisation the next user gets no terms, and the first one finds theirs again', async () => {
   const bob = await TestUser.register(backend, `bob${users}@example.com`)
   await store(bob, 'of Bob')
   await edit('secret')
@@ -190,14 +190,14 @@ test('who signs out on the way leaves nothing to the next user, and finds everyt
   await synchronise()
   expect([await terms(), await termsOf(bob)]).toEqual([['of Bob'], ['of Bob']])
   await here.ask('authLogout')
-  // Its tokens ended with the sign-out.
+  // The sign-out has revoked Ada's tokens.
   await ada.enter('login')
   await here.signIn(ada)
   await synchronise()
   expect([await terms(), await termsOf(ada)]).toEqual([['secret'], ['secret']])
 })
 
-test('who was signed out by the back end finds the unsent edit again', async () => {
+test('an unsent edit is still there after the back end has ended the sign-in', async () => {
   await edit('one')
   await synchronise()
   await backend.fail({ path: '/v1/me/dictionary', cut: true })
@@ -214,7 +214,7 @@ test('who was signed out by the back end finds the unsent edit again', async () 
   ])
 })
 
-test('a new account in the place of one that is gone gets all terms', async () => {
+test('a new account that replaces a lost one gets all terms', async () => {
   await edit('one', 'two')
   await synchronise()
   await here.signIn(await TestUser.register(backend, `new-${ada.email}`))
@@ -226,14 +226,14 @@ test('a new account in the place of one that is gone gets all terms', async () =
   expect(await terms()).toEqual(['two'])
 })
 
-test('terms that a crash has left behind are not taken for those of the next user', async () => {
+test('terms that are still here after a crash are not taken for those of the next user', async () => {
   const bob = await TestUser.register(backend, `bob${users}@example.com`)
   await backend.fail({ path: '/v1/me/dictionary', cut: true, times: 2 })
   await edit('secret')
   await synchronise()
   start()
   await here.signIn(bob)
-  // Not even while the back end can't tell which are theirs.
+  // Ada's terms are deleted before the request for Bob's, so even if that fails.
   await synchronise()
   expect(await terms()).toEqual([])
   await edit('of Bob')
@@ -246,7 +246,7 @@ test.each([
   ['one of 2 MiB', Buffer.alloc(2 * 1024 * 1024, 'x'), { fileName: 'words.txt' }],
   ['a larger one', Buffer.alloc(2 * 1024 * 1024 + 1, 'x'), 'file-too-large'],
   ['one in GBK', Buffer.from('d5c5c8fd0a', 'hex'), 'UTF-8'],
-])('of picked files %s is read or refused', async (_, bytes, result) => {
+])('a picked file is read or refused: %s', async (_, bytes, result) => {
   const file = path.join(here.folder, 'words.txt')
   await writeFile(file, bytes)
   here.desktop.answers.open = [file]

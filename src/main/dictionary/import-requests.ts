@@ -1,4 +1,5 @@
-// Words and names that the user's computer knows already, for the personal dictionary.
+// Handles the pages' requests to import terms from a file or the system's dictionary, and names from its
+// contacts.
 import { readFile, stat } from 'node:fs/promises'
 import path from 'node:path'
 import type { Dialogs } from '#desktop/contract'

@@ -34,7 +34,8 @@ export function dictionaryFeature({
     requests: dictionaryImportRequests(dialogs, settingsWriter),
     accountRefreshed: () => sync.requestDictionarySync('auth'),
     settingsChanged({ before, after, skipDictionarySync }) {
-      // Nobody may wait for it here: it needs the settings itself.
+      // Don't await the synchronisation: it changes the settings itself, which has to wait until this hook is
+      // through.
       if (!skipDictionarySync && !deepEqual(before.dictionary, after.dictionary)) {
         void sync.requestDictionarySync('local-edit')
       }

@@ -1,24 +1,35 @@
-// The account keeps a plain list, which each computer replaces as a whole. One that has read it before another's change
-// undoes that without knowing of it.
+// The account stores its terms as a plain list, which each computer replaces as a whole. A computer that has
+// read the list before another one changed it undoes that change without knowing. So each computer watches
+// its own changes for a while, and repeats those that were undone.
 import { type Terms, termsByKey } from './term-merge'
 
-/** What was on its way has arrived by then: an addition that a look still shows is agreed. */
+/**
+ * After this time no other computer is still about to send an older list: an addition that is still in the
+ * account needs no more watching.
+ */
 export const SETTLED_MS = 10_000
 
-/** Where no look was possible, whoever undoes it later means it. */
+/**
+ * An addition that is missing from the account is repeated within this time. Later it counts as deleted at
+ * another computer.
+ */
 const ADDITION_WATCHED_MS = 60_000
 
-/** Longer than anybody makes the addition again: a new term with a slip is soon deleted, perhaps at the other computer. */
+/**
+ * A deletion is repeated when the term reappears within this time. It is longer than ADDITION_WATCHED_MS,
+ * because the other computer may repeat the addition that long, such as that of a misspelt term that is soon
+ * deleted.
+ */
 const DELETION_WATCHED_MS = 90_000
 
 interface OwnChange {
-  /** The term in the account; undefined where there is none. */
+  /** The term in the account before the change, `undefined` when there was none. */
   before: string | undefined
   after: string | undefined
   madeAt: number
 }
 
-/** What this computer has changed in the account lately, by the key of the term. */
+/** The changes that this computer has lately made to the terms in the account, by the keys of the terms. */
 export class OwnChanges {
   readonly #changes = new Map<string, OwnChange>()
 
@@ -30,7 +41,7 @@ export class OwnChanges {
     this.#changes.clear()
   }
 
-  /** To be called before the account is told: what fails may have arrived. */
+  /** Must be called before the request that sends the change: it may reach the account even if it fails. */
   remember(remote: string[], wanted: string[]): void {
     const [before, after] = [termsByKey(remote), termsByKey(wanted)]
     for (const key of new Set([...before.keys(), ...after.keys()])) {
@@ -41,7 +52,10 @@ export class OwnChanges {
     }
   }
 
-  /** What both had in common last, in such a way that a merge makes the changes again that were undone. */
+  /**
+   * Returns the terms that both sides had in common last, adjusted so that a merge repeats the changes that
+   * another computer has undone.
+   */
   baseFor(remote: string[], lastAgreed: string[]): string[] {
     const base = termsByKey(lastAgreed)
     const inAccount = termsByKey(remote)

@@ -1,4 +1,4 @@
-// The names in the system's address book: people whom the user is likely to mention.
+// Reads the names in the system's address book: people whom the user is likely to mention.
 import { z } from 'zod'
 import type { SystemContacts } from '#shared/settings/schema'
 import { requireMacOs, runSystemScript } from './system-script'
@@ -34,7 +34,9 @@ function reasonOf({
   return isRefused ? 'contacts-permission-denied' : `contacts-import-failed: ${text}`
 }
 
-/** Chinese names in the order of their readings, then the others. */
+/**
+ * Removes duplicates and entries that are no names. Sorts Chinese names by pronunciation, before all others.
+ */
 function normalizeContactNames(listed: unknown[]): string[] {
   const names = new Map<string, string>()
   for (const item of listed) {
@@ -46,7 +48,10 @@ function normalizeContactNames(listed: unknown[]): string[] {
   return [...names.values()].sort(new Intl.Collator('zh-CN').compare)
 }
 
-/** Names that the user took out stay out for as long as the system's contacts have them. */
+/**
+ * Replaces the stored names by the imported ones. Names that the user removed stay out for as long as the
+ * system's contacts have them.
+ */
 export function mergeContacts(
   stored: SystemContacts,
   imported: string[],

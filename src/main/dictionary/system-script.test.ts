@@ -23,7 +23,7 @@ async function installScriptRunner(script: string) {
 }
 const answer = (output: unknown) => installScriptRunner(`cat <<'END'\n${JSON.stringify(output)}\nEND`)
 
-test('names of contacts come once, without what is none, in the order of their readings', async () => {
+test('contact names are sorted by pronunciation, without duplicates and entries that are no names', async () => {
   await answer(['  王  伟 ', '李娜', 'Ann  Lee ', 'ANN LEE', '7', '—', 'x', '李', '10086', '--', null])
   expect(await readSystemContactNames('macos')).toEqual(['李娜', '王 伟', 'Ann Lee'])
 })
@@ -33,7 +33,7 @@ test.each([
   ['echo "Contacts got lost" >&2; exit 1', 'contacts-import-failed: Contacts got lost'],
   ['echo nonsense', 'contacts-parse-error'],
   ['echo \'"Ann"\'', 'contacts-parse-error'],
-])('contacts answered by %j fail with %j', async (script, message) => {
+])('reading the contacts with a script that runs %j fails with %j', async (script, message) => {
   await installScriptRunner(script)
   await expect(readSystemContactNames('macos')).rejects.toThrow(message)
 })
@@ -56,7 +56,7 @@ test('words of the spelling dictionary and phrases of the text replacements beco
   expect(await readSystemDictionaryWords('macos')).toEqual(['Nuvra', '张三', 'On my way'])
 })
 
-test('a system that gives nothing leaves the lists empty, another system has none', async () => {
+test('the lists are empty when macOS returns nothing, and other systems are refused', async () => {
   await installScriptRunner('exit 1')
   expect(await readSystemDictionaryWords('macos')).toEqual([])
   for (const read of [readSystemContactNames, readSystemDictionaryWords, readSystemTextReplacements]) {

@@ -1,4 +1,5 @@
-// What the user has taught the system: words for its spelling, and abbreviations that it replaces by phrases.
+// Reads what the user has taught macOS: words for its spell checker, and abbreviations that it replaces by
+// phrases.
 import { readFile } from 'node:fs/promises'
 import { homedir } from 'node:os'
 import path from 'node:path'
@@ -34,7 +35,7 @@ const replacementSchema = z.object({
 
 type Platform = Parameters<typeof requireMacOs>[0]
 
-/** None where the system gives none. */
+/** Resolves to an empty list when macOS returns nothing usable. */
 export async function readSystemTextReplacements(platform?: Platform): Promise<SystemTextReplacement[]> {
   requireMacOs(platform)
   const items = await runSystemScript(SCRIPT, TIMEOUT_MS)

@@ -13,7 +13,7 @@ test.each([
   ['of two first spellings the remote one stays', [], ['ANN'], ['Ann'], ['ANN']],
 ])('%s', (_, base, remote, local, merged) => expect(mergeTermsThreeWay(base, remote, local)).toEqual(merged))
 
-test('the dictionary keeps its order, its figures and what is switched off', () => {
+test('merging keeps the order, the hit counts and the disabled terms of the dictionary', () => {
   const old = '2026-01-01T00:00:00.000Z'
   const now = '2026-01-02T00:00:00.000Z'
   const entry = (canonical: string, more = {}) => ({

@@ -1,11 +1,11 @@
-// How the terms of this computer and those of the account become one list.
+// Merges the terms of this computer with those of the account.
 import { newDictionaryEntry } from '#shared/dictionary/import'
 import { dictionaryTermKey } from '#shared/dictionary/terms'
 import type { UserDictionary } from '#shared/settings/schema'
 
 /**
- * What was added, deleted or spelled anew on either side since `base` is so in the result. Where nothing tells who
- * came last, the remote spelling stays.
+ * Merges two lists of terms. What was added, deleted or respelled on either side since `base` is so in the
+ * result. When both sides have added a term in different spellings, the remote one wins.
  */
 export function mergeTermsThreeWay(base: string[], remote: string[], local: string[]): string[] {
   const [inBase, inLocal] = [base, local].map(termsByKey) as [Terms, Terms]
@@ -22,7 +22,7 @@ export function mergeTermsThreeWay(base: string[], remote: string[], local: stri
   return [...merged.values()]
 }
 
-/** By their keys. */
+/** Terms by their keys, which ignore differences of spelling such as capitals. */
 export type Terms = Map<string, string>
 
 export function termsByKey(terms: string[]): Terms {
@@ -30,8 +30,8 @@ export function termsByKey(terms: string[]): Terms {
 }
 
 /**
- * The dictionary with exactly these terms enabled. The account knows nothing of disabled ones: they stay as they
- * are. So does the order, lest a term jumps away from under the user's hands.
+ * Returns the dictionary with exactly these terms enabled. Disabled terms stay as they are, because the
+ * account doesn't know them. The order stays, too, so that no term moves while the user is about to click it.
  */
 export function mergeDictionaryEntries(
   dictionary: UserDictionary,

@@ -18,7 +18,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-/** Keeps what it was sent last, as the back end does. */
+/** The account at the back end. It stores the last list that it was sent. */
 interface Account {
   entries: string[]
 }
@@ -90,7 +90,7 @@ const step = fc.record({
   pause: fc.constantFrom(0, 10, 100, 1_000),
 })
 
-test('of what is edited at nearly the same time, both have every term that was added and not deleted', async () => {
+test('after edits at nearly the same time, both computers have every term that was added and not deleted', async () => {
   const check = fc.asyncProperty(fc.array(step, { maxLength: 40 }), async steps => {
     const account: Account = { entries: [] }
     const computers = [new Computer(account), new Computer(account)]

@@ -1,4 +1,4 @@
-// Phrases: texts of the user's own that a few letters bring.
+// Phrases: texts that the user needs again and again, each with a short input code that finds it.
 import { EVENT_CHANNELS } from '#shared/ipc/channels'
 import { AccountTasks } from '../backend/account-tasks'
 import type { Feature } from '../base/feature'
@@ -9,10 +9,10 @@ import { phrasesRequests, type TextReplacement } from './requests'
 import { PhrasesSyncEngine } from './sync-engine'
 
 interface PhrasesOptions {
-  /** Null where there is no database, and so no phrases. */
+  /** `null` when there is no database. Then there are no phrases either. */
   store: PhrasesRepository | null
   account: ConstructorParameters<typeof AccountTasks>[0]
-  /** Rejects where the system has no such source. */
+  /** Rejects on systems that have no text replacements to import. */
   readTextReplacements(): Promise<TextReplacement[]>
 }
 

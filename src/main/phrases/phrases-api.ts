@@ -9,18 +9,18 @@ import { toPhraseWireOp } from './push-format'
 
 const REQUEST_TIMEOUT_MS = 20_000
 const CHANGES_PER_PAGE = 100
-/** The code of a refusal: the back end keeps no more phrases or groups of this user. */
+/** Error code of the back end when the user's account can hold no more phrases or groups. */
 export const CLOUD_LIMIT = 'phrases_limit_reached'
 
 const changesPageSchema = z.object({
   phrases: z.array(remotePhraseSchema),
   groups: z.array(remotePhraseGroupSchema),
-  /** How far these changes reach. */
+  /** Position in the account's history after these changes. The next request asks for what follows. */
   cursor: z.number().int(),
   has_more: z.boolean(),
 })
 
-/** What the back end has now, in place of what was sent. */
+/** The record as the back end has it after a request. It can differ from the one that was sent. */
 const storedRecordSchema = z.object({
   group: remotePhraseGroupSchema.optional(),
   phrase: remotePhraseSchema.optional(),
@@ -37,20 +37,23 @@ const batchReplySchema = z.object({
   ),
 })
 
-/** How the back end took one operation. */
+/** The back end's result for one operation. */
 export interface PushAnswer extends z.infer<typeof storedRecordSchema> {
   operation: PendingPhraseOperation
-  /** 200 when it was accepted, 409 when somebody else has changed the record, 404 when there is none. */
+  /**
+   * 200 when the operation was accepted, 409 when the record was changed elsewhere meanwhile, 404 when it
+   * doesn't exist.
+   */
   status: number
   code?: string
 }
 
-/** The back end gave no answer to use, or refused the whole request. */
+/** Thrown when the back end sends no usable answer, or refuses the request as a whole. */
 export class PhrasesRequestError extends Error {
   override readonly name = 'PhrasesRequestError'
 
   constructor(
-    /** Without an answer its status is 0. */
+    /** Its `httpStatus` is 0 when there was no answer. */
     readonly failure: BackendError,
     cause?: unknown,
   ) {
@@ -58,7 +61,7 @@ export class PhrasesRequestError extends Error {
   }
 }
 
-/** The phrases that the back end has of one user. */
+/** Requests for the phrases that the back end stores for one user. */
 export class PhrasesApi {
   readonly #task: AccountTask
 

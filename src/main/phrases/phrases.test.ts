@@ -22,7 +22,7 @@ let ada: TestUser
 let users = 0
 const readTextReplacements = vi.fn()
 let page: Page
-/** What the main window shows. */
+/** The phrases that the main window has received. */
 let shown: SnapshotEnvelopeDecoder<PhrasesSnapshot>
 
 beforeAll(async () => {
@@ -63,14 +63,14 @@ const read = async () => shown.decode((await ask('phrasesGetState')) as never)!
 const sync = () => ask('phrasesSync')
 const textsOf = ({ phrases }: PhrasesSnapshot) => phrases.map(({ text }) => text)
 
-/** What the back end has of a user. */
+/** The phrases that the back end has stored for a user. */
 async function stored(user = ada): Promise<{ text: string }[]> {
   const { phrases } = (await user.call('GET', '/v1/phrases/changes?limit=200')).body
   return phrases.filter(({ deleted_at }: { deleted_at: string | null }) => !deleted_at)
 }
 const storedTexts = async (user?: TestUser) => (await stored(user)).map(({ text }) => text).sort()
 
-/** A phrase changes at another device. */
+/** Stores a changed phrase at the back end, as another device of the user would. */
 async function changeElsewhere(change: { id: string; text: string } & Record<string, unknown>, user = ada) {
   const phrase = { group_id: null, shortcut: null, is_pinned: false, sort_order: 1, base_version: null }
   const times = { created_at: '2025', updated_at: '2025' }
@@ -79,7 +79,10 @@ async function changeElsewhere(change: { id: string; text: string } & Record<str
   expect(body.results[0].status).toBe(200)
 }
 
-/** Synchronises, and lets something happen when the request for a path sets out or its answer is on its way. */
+/**
+ * Synchronises, and calls `happens` just before the first request for the path is sent, or just after it was
+ * answered.
+ */
 async function syncWhile(moment: 'request' | 'answer', path: string, happens: () => Promise<unknown>) {
   const { client } = here.account
   const send = client.request.bind(client)
@@ -94,7 +97,7 @@ async function syncWhile(moment: 'request' | 'answer', path: string, happens: ()
   return sync()
 }
 
-test('edits are answered and told at once, and go up soon after', async () => {
+test('edits reach the page at once, and the back end soon after', async () => {
   const requests = vi.spyOn(here.account.client, 'request')
   const { id: groupId } = (await ask('phrasesCreateGroup', 'Work')) as never as { id: string }
   await ask('phrasesCreate', { text: 'first', groupId })
@@ -113,7 +116,7 @@ test('edits are answered and told at once, and go up soon after', async () => {
   ])
 })
 
-test('of two edits the later one counts, here and there', async () => {
+test('of two edits of a phrase the later one wins, on this computer and in the account', async () => {
   await ask('phrasesBatchCreate', { items: [{ text: 'a' }, { text: 'b' }, { text: 'c' }] })
   const [a, b, c] = (await sync()).phrases as [Phrase, Phrase, Phrase]
   await ask('phrasesUpdate', { id: a.id, text: 'a from here' })
@@ -128,7 +131,7 @@ test('of two edits the later one counts, here and there', async () => {
   expect(await storedTexts()).toEqual(merged)
 })
 
-describe('while an edit is on its way', () => {
+describe('while an edit is being sent', () => {
   let id: string
   beforeEach(async () => {
     await ask('phrasesCreate', { text: 'old' })
@@ -136,14 +139,14 @@ describe('while an edit is on its way', () => {
     await ask('phrasesUpdate', { id, text: 'edited' })
   })
 
-  test('an earlier one from elsewhere only delays it', async () => {
+  test('an earlier edit from another device only delays it', async () => {
     const theirs = { id, text: 'theirs', base_version: 1 }
     const { sync } = await syncWhile('request', `/v1/phrases/${id}`, () => changeElsewhere(theirs))
     expect(sync).toMatchObject({ state: 'idle', pendingCount: 0 })
     expect(await storedTexts()).toEqual(['edited'])
   })
 
-  test('another one is kept, and goes up after it', async () => {
+  test('a second edit is kept and sent afterwards', async () => {
     const again = () => ask('phrasesUpdate', { id, text: 'edited again' })
     expect(await syncWhile('answer', `/v1/phrases/${id}`, again)).toMatchObject({
       phrases: [{ text: 'edited again' }],
@@ -153,7 +156,7 @@ describe('while an edit is on its way', () => {
   })
 })
 
-test('the phrases of a group that is deleted stay, without it, at every device', async () => {
+test('when a group is deleted, its phrases stay on every device, without a group', async () => {
   const { id: groupId } = (await ask('phrasesCreateGroup', 'Work')) as never as { id: string }
   await ask('phrasesCreate', { text: 'kept', groupId })
   await sync()
@@ -170,7 +173,7 @@ describe('a failure', () => {
       { status: 503 },
       { state: 'error', errorMessage: expect.stringMatching(/unavailable/) },
     ],
-  ])('is told and leaves the edit to a later attempt: %s', async (_, fault, status) => {
+  ])('is shown, and a later attempt sends the edit: %s', async (_, fault, status) => {
     await ask('phrasesCreate', { text: 'mine' })
     await backend.fail({ path: '/v1/phrases', times: 1000, ...fault })
     expect((await sync()).sync).toMatchObject({ ...status, pendingCount: 1 })
@@ -183,7 +186,7 @@ describe('a failure', () => {
   test.each([
     ['the network', { cut: true }, 'offline'],
     ['the back end', { status: 503 }, 'error'],
-  ])('of %s passes without a click', async (_, fault, state) => {
+  ])('of %s is followed by another attempt without a click', async (_, fault, state) => {
     await ask('phrasesCreate', { text: 'mine' })
     await backend.fail({ path: '/v1/phrases', ...fault })
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
@@ -193,13 +196,13 @@ describe('a failure', () => {
     await waitUntil('it is synchronised', () => told().sync.lastSyncedAt)
   })
 
-  test('of the token refresh is none of the sign-in', async () => {
+  test('of the token refresh does not count as the end of the sign-in', async () => {
     await backend.fail({ path: '/v1/phrases', status: 401, code: 'invalid_token' })
     await backend.fail({ path: '/v1/auth/refresh', status: 503 })
     expect((await sync()).sync).toMatchObject({ state: 'error' })
   })
 
-  test('of some edits holds up no others, and deletions make room', async () => {
+  test('of some edits does not stop the others, and deletions make room for new phrases', async () => {
     await ask('phrasesBatchCreate', { items: [{ text: 'a' }, { text: 'b' }] })
     const { phrases } = await sync()
     await backend.set({ phraseLimit: 2 })
@@ -215,7 +218,7 @@ describe('a failure', () => {
   })
 })
 
-test('what is deleted after the answer to its creation was lost does not come back', async () => {
+test('a phrase that is deleted after the answer to its creation was lost does not come back', async () => {
   await ask('phrasesBatchCreate', { items: [{ text: 'regretted' }, { text: 'kept' }] })
   await backend.fail({ path: '/v1/phrases/batch', cut: true })
   const { phrases } = await sync()
@@ -225,8 +228,8 @@ test('what is deleted after the answer to its creation was lost does not come ba
   expect(await storedTexts()).toEqual(['kept'])
 })
 
-describe('who leaves', () => {
-  test('takes the phrases along, also those that are still on their way', async () => {
+describe('a user who is signed out', () => {
+  test('leaves no phrases on this computer, not even from an answer that arrives later', async () => {
     await changeElsewhere({ id: 'a', text: 'the secret of Ada' })
     const bob = await TestUser.register(backend, `bob${users}@example.com`)
     await changeElsewhere({ id: 'b', text: 'of Bob' }, bob)
@@ -241,7 +244,7 @@ describe('who leaves', () => {
     expect([await storedTexts(bob), await storedTexts()]).toEqual([['of Bob'], ['the secret of Ada']])
   })
 
-  test('right after an edit has it in the account all the same', async () => {
+  test('right after an edit still finds it in the account', async () => {
     here.events.signingOut.mockImplementation(() => feature.signingOut!())
     await ask('phrasesCreate', { text: 'the last words' })
     await here.ask('authLogout')
@@ -250,7 +253,7 @@ describe('who leaves', () => {
     expect(await storedTexts()).toEqual(['the last words'])
   })
 
-  describe('because another device has signed this one out', () => {
+  describe('by another device', () => {
     beforeEach(async () => {
       await ask('phrasesCreate', { text: 'unsent' })
       const elsewhere = new TestUser(backend, ada.email, 'desktop')
@@ -260,7 +263,7 @@ describe('who leaves', () => {
       expect(await here.authState()).toMatchObject({ status: 'unauthenticated' })
     })
 
-    test('finds everything again, the unsent edit too', async () => {
+    test('finds everything again, including the unsent edit', async () => {
       await ada.enter('login')
       await here.signIn(ada)
       expect(textsOf(await sync())).toEqual(['unsent'])
@@ -276,7 +279,7 @@ describe('who leaves', () => {
   })
 })
 
-test('a new account in the place of one that is gone gets all phrases, and none that was deleted', async () => {
+test('a new account that replaces a lost one gets all phrases, and none that was deleted', async () => {
   const { id: groupId } = (await ask('phrasesCreateGroup', 'Work')) as never as { id: string }
   await ask('phrasesBatchCreate', { items: [{ text: 'kept' }, { text: 'deleted' }], groupId })
   const { phrases } = await sync()
@@ -285,7 +288,7 @@ test('a new account in the place of one that is gone gets all phrases, and none 
   await sync()
 
   const now = await TestUser.register(backend, `new-${ada.email}`)
-  // Another computer, which never heard of the deletion, was here first.
+  // Another computer, which doesn't know of the deletion, has sent its phrases to the new account first.
   await changeElsewhere({ id: deleted.id, text: 'deleted' }, now)
   await here.signIn(now)
   await feature.accountReplaced!(now.email)
@@ -293,7 +296,7 @@ test('a new account in the place of one that is gone gets all phrases, and none 
   expect(await storedTexts(now)).toEqual(['kept'])
 })
 
-describe('the sample workspace', () => {
+describe('demo mode', () => {
   const enter = () => {
     const own = db
     db = openInMemoryDatabase()
@@ -313,7 +316,7 @@ describe('the sample workspace', () => {
     own.close()
   })
 
-  test('gets nothing of a synchronisation that was under way', async () => {
+  test('gets no phrases from a synchronisation that is still running', async () => {
     await changeElsewhere({ id: 'p', text: 'real' })
     let own: Database | undefined
     const snapshot = await syncWhile('answer', '/v1/phrases/changes', async () => {
@@ -323,7 +326,7 @@ describe('the sample workspace', () => {
     own?.close()
   })
 
-  test("lets the user's last edits wait until it is gone", async () => {
+  test("delays the user's last edits until it ends", async () => {
     await ask('phrasesCreate', { text: 'mine' })
     const own = enter()
     await feature.demoModeChanged?.()
@@ -347,7 +350,7 @@ test('text replacements of the system become phrases', async () => {
   await expect(ask('phrasesImportSystem', null)).rejects.toThrow('unsupported-platform')
 })
 
-test('without a database there are no phrases, and edits say so', async () => {
+test('without a database there are no phrases, and edits fail', async () => {
   feature = phrasesFeature({ store: null, account: here.account, readTextReplacements })
   expect([await read(), await sync()]).toMatchObject([{ phrases: [] }, { phrases: [] }])
   await expect(ask('phrasesCreate', { text: 'a' })).rejects.toThrow('phrases_store_unavailable')

@@ -25,7 +25,7 @@ test.each([
   ],
   ['one that is too large by itself', ['a', 'x'.repeat(2_000_000), 'b'], [1, 1, 1]],
   ['nothing', [], []],
-])('edits travel in order and in few requests: %s', (_, texts, sizes) => {
+])('edits are sent in order and in as few requests as possible: %s', (_, texts, sizes) => {
   const operations = texts.map(phrase)
   const batches = packPhraseBatches(operations)
   expect(batches.map(batch => batch.length)).toEqual(sizes)

@@ -1,8 +1,8 @@
-// How edits are told to the back end, one by one or many at once.
+// Converts edits to the format of the back end, and packs them into requests.
 import { MAX_PHRASE_OPS_PER_BATCH, type PendingPhraseOperation } from '#shared/phrases/records'
 
 const LARGEST_BATCH_BYTES = 1_500_000
-/** Of the request around the operations. */
+/** Size of a request without its operations. */
 const ENVELOPE_BYTES = 24
 
 export function toPhraseWireOp(operation: PendingPhraseOperation) {
@@ -20,7 +20,10 @@ export function toPhraseWireOp(operation: PendingPhraseOperation) {
   return { op: 'put_phrase' as const, id, group_id, text, shortcut, is_pinned, ...times, base_version }
 }
 
-/** In their order, in as few requests as their number and size allow. One that is too large goes alone. */
+/**
+ * Packs the operations, in their order, into as few requests as their number and size allow. An operation
+ * that is too large is sent alone.
+ */
 export function packPhraseBatches(
   operations: PendingPhraseOperation[],
   largestBytes = LARGEST_BATCH_BYTES,

@@ -29,16 +29,16 @@ export interface Phrases {
 }
 
 interface PhrasesServices {
-  /** Null where there is no database. */
+  /** `null` when there is no database. */
   phrases: Phrases | null
-  /** Rejects where the system has no such source. */
+  /** Rejects on systems that have no text replacements to import. */
   readTextReplacements(): Promise<TextReplacement[]>
 }
 
 export function phrasesRequests({ phrases, readTextReplacements }: PhrasesServices): RequestHandlers {
   const currentSnapshot = () => phrases?.engine.getSnapshot() ?? { ...EMPTY_PHRASES_SNAPSHOT }
 
-  /** It is stored at once, and all phrases are the answer; the back end hears of it a moment later. */
+  /** Stores a change and returns the new snapshot at once. The back end gets the change a moment later. */
   function apply<Result>(change: (store: PhrasesRepository) => Result) {
     if (!phrases) throw new Error('phrases_store_unavailable')
     const { store, engine } = phrases
@@ -101,7 +101,8 @@ export function phrasesRequests({ phrases, readTextReplacements }: PhrasesServic
       const groupId = phraseGroupIdArgumentSchema.parse(request ?? null)
       const demoRevision = currentDemoRevision()
       const replacements = isDemoModeActive() ? [] : await readTextReplacements()
-      // The workspace that they were meant for is gone.
+      // Demo mode began or ended while the replacements were being read: they were meant for the other
+      // workspace.
       if (demoRevision !== currentDemoRevision()) {
         return { imported: 0, skippedDuplicates: 0, skippedInvalid: 0, snapshot: currentSnapshot() }
       }

@@ -10,24 +10,26 @@ import { CLOUD_LIMIT, PhrasesApi, PhrasesRequestError } from './phrases-api'
 import { SyncRun } from './sync-run'
 
 const DEBOUNCE_MS = 400
-/** A back end that was away for a while comes back without a sign of the network. */
+/**
+ * Time until the next attempt after a failure. No network event reports that a back end is available again.
+ */
 const RETRY_MS = 60_000
 
-/** What asked for a synchronisation. */
+/** What requested a synchronisation. */
 export type SyncReason =
   'manual' | 'debounced' | 'auth-refresh' | 'network-online' | 'power-resume' | 'sign-out'
 
 interface SyncServices {
   store: PhrasesRepository
   tasks: AccountTasks
-  /** Hears of every change of the phrases and of the state of their synchronisation. */
+  /** Called whenever the phrases or the state of their synchronisation change. */
   changed(snapshot: PhrasesSnapshot): void
 }
 
 type SyncState = Pick<PhrasesSyncStatus, 'state' | 'errorMessage'>
 const IDLE: SyncState = { state: 'idle', errorMessage: null }
 
-/** Keeps the phrases of the signed-in user and those of the back end together. */
+/** Synchronises the phrases of the signed-in user with the back end. */
 export class PhrasesSyncEngine {
   readonly #services: SyncServices
   #state = IDLE
@@ -49,7 +51,7 @@ export class PhrasesSyncEngine {
     return snapshot
   }
 
-  /** Soon, and once for all edits till then. */
+  /** Synchronises after a short delay, once for all edits until then. */
   scheduleSync(delay = DEBOUNCE_MS): void {
     this.#cancelSchedule()
     if (isDemoModeActive()) return
@@ -58,21 +60,27 @@ export class PhrasesSyncEngine {
     }, delay)
   }
 
-  /** Ends with the phrases as they are then, whatever has become of the synchronisation. */
+  /** Resolves to the phrases as they are afterwards, even if the synchronisation failed. */
   readonly sync = singleFlight(async (reason: SyncReason): Promise<PhrasesSnapshot> => {
     this.#cancelSchedule()
     if (!isDemoModeActive()) await this.#synchronise(reason)
     return this.getSnapshot()
   })
 
-  /** What is under way ends at once: its answers belong to a user who has gone. */
+  /**
+   * Cancels the scheduled synchronisation and aborts the running one. Its answers may belong to a user who
+   * has signed out, so they are no longer stored.
+   */
   stop(): void {
     this.#cancelSchedule()
     this.#services.tasks.end()
     this.#state = IDLE
   }
 
-  /** Other phrases stand in the store. Edits of the user's own may have waited for their return. */
+  /**
+   * Called when demo mode begins or ends: the store then holds other phrases. Sends edits that the user made
+   * before demo mode began.
+   */
   startAnew(): void {
     this.stop()
     const { sync } = this.emitSnapshot()
@@ -117,7 +125,10 @@ export class PhrasesSyncEngine {
   }
 }
 
-/** The network or the back end is out of order; a refusal would only be repeated. */
+/**
+ * Whether a later attempt can succeed, because the network or the back end failed. A refusal would only be
+ * repeated.
+ */
 function isPassing(error: unknown): boolean {
   if (!(error instanceof PhrasesRequestError)) return false
   const { httpStatus } = error.failure

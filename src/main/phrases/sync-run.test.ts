@@ -8,7 +8,7 @@ const group = { sort_order: 1, created_at: '', updated_at: '', deleted_at: null,
 test.each([
   ['new changes', (cursor: number) => [{ ...group, id: `${cursor}`, seq: cursor }], 500],
   ['nothing', () => [], 1],
-])('a back end that always has more and sends %s is not asked for ever', async (_, groupsAt, requests) => {
+])('a synchronisation ends although the back end always announces more and sends %s', async (_, groupsAt, requests) => {
   const db = openInMemoryDatabase()
   const store = new PhrasesRepository(() => db)
   store.ensureAccountScope('ada@example.com')

@@ -19,7 +19,7 @@ const NAMES_AT_A_GLANCE = 5
 
 interface ContactsNamesPanelProps {
   contacts: ImportedContacts
-  /** Null while only a few names are shown. */
+  /** `null` while the panel is collapsed and shows only a few names. */
   panel: ContactsPanel | null
   isImporting: boolean
   store: DictionaryViewStore
@@ -35,7 +35,7 @@ export function ContactsNamesPanel(props: ContactsNamesPanelProps) {
   const { names, enabled, importedAt } = contacts
   const { t } = useI18n()
   const section = useRef<HTMLElement>(null)
-  // The pressed button goes: the keyboard goes on with what has come in its place.
+  // The pressed button disappears: move the focus to the element that has replaced it.
   const turnTo = (type: 'contacts.expand' | 'contacts.collapse', next: string) => {
     flushSync(() => store.send({ type }))
     section.current!.scrollIntoView()

@@ -7,16 +7,16 @@ import { IconButton } from '../widgets/IconButton'
 import '../widgets/form.css'
 import './DictionaryComposer.css'
 
-/** From this length on the user sees how much room is left. */
+/** From this length on, the field shows how many characters are used. */
 const COUNTED_LENGTH = 24
 
 interface DictionaryComposerProps {
-  /** Answers whether the dictionary has it. */
+  /** Returns whether the dictionary has the term now. */
   onAdd: (text: string) => boolean
   onPasteLines: (text: string) => void
 }
 
-/** Takes one term after another. */
+/** The field in which the user adds one term after another. */
 export function DictionaryComposer({ onAdd, onPasteLines }: DictionaryComposerProps) {
   const { t } = useI18n()
   const [text, setText] = useState('')

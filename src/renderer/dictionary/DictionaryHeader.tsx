@@ -16,7 +16,7 @@ interface DictionaryHeaderProps {
   filters: DictionaryFilters
 }
 
-/** How full the dictionary is, and where many terms can come from. */
+/** Shows how many terms the dictionary has, and the buttons that import more. */
 export function DictionaryHeader({ state, store, actions, filters }: DictionaryHeaderProps) {
   const { t } = useI18n()
   const { enabledCount, total } = filters
@@ -35,7 +35,7 @@ export function DictionaryHeader({ state, store, actions, filters }: DictionaryH
             ? t('已启用 {{enabled}} / {{total}}', { enabled: enabledCount, total })
             : `${total} / ${MAX_DICTIONARY_ENTRIES}`}
         </p>
-        {/* Other systems keep no such words, or give them to nobody. */}
+        {/* Other systems have no such words and contacts, or don't let applications read them. */}
         {IS_MAC && (
           <>
             <Button

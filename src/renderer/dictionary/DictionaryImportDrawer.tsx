@@ -17,13 +17,13 @@ interface DictionaryImportDrawerProps {
   actions: Pick<DictionaryActions, 'importText' | 'importDroppedFile' | 'chooseFile'>
 }
 
-/** Takes many terms at once, written, pasted or out of a file. */
+/** Imports many terms at once: typed, pasted or from a file. */
 export function DictionaryImportDrawer({ drawer, entries, store, actions }: DictionaryImportDrawerProps) {
   const { t } = useI18n()
   const { text, drag, fileImport, focusSeq } = drawer
   const field = useRef<HTMLTextAreaElement>(null)
   useBorrowedFocus(field)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each new number asks for the focus
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new number requests the focus
   useEffect(() => field.current!.focus(), [focusSeq])
   const preview = useMemo(() => previewOf(text, entries, t), [text, entries, t])
   const isBlank = text.trim() === ''
@@ -99,7 +99,7 @@ export function DictionaryImportDrawer({ drawer, entries, store, actions }: Dict
   )
 }
 
-/** What an import of this text would bring. */
+/** Says how many terms an import of this text would add, and how many it would skip. */
 function previewOf(text: string, entries: UserDictionary, t: Translate): string {
   if (!text.trim()) return ''
   const { words, invalidCount, duplicateCount } = parseDictionaryImportText(text)

@@ -20,17 +20,18 @@ interface DictionaryListProps {
   actions: Pick<DictionaryActions, 'add' | 'remove' | 'toggle' | 'saveEdit'>
   filters: DictionaryFilters
   list: DictionaryListView
-  /** Stands below the terms. */
+  /** Rendered below the terms. */
   children: ReactNode
 }
 
-/** The terms, and what finds one among them. */
+/** The list of terms, with its search field and filters. */
 export function DictionaryList({ state, store, actions, filters, list, children }: DictionaryListProps) {
   const { t } = useI18n()
   const { search, rowEdit, highlight, contactsPanel } = state
   const pauseHintId = useId()
   const rows = list.kind === 'rows' ? list.rows : []
-  // Terms that came later would push the open contacts out of sight.
+  // Rows that are added while scrolling would push the open panel of contacts out of sight: render all of
+  // them.
   const visibleCount = contactsPanel ? rows.length : state.visibleCount
   const { listProps, focusCurrent } = useRowNavigation()
   const recentPlace = rows.findIndex(({ key }) => key === highlight.key)
@@ -95,7 +96,7 @@ interface EmptyDictionaryProps {
   actions: Pick<DictionaryActions, 'add'>
 }
 
-/** Says why there is nothing to see, and offers the way on. */
+/** Says why no terms are listed, and offers to add the searched word or to clear the filters. */
 function EmptyDictionary({ list, store, actions }: EmptyDictionaryProps) {
   const { t } = useI18n()
   if (list.kind === 'empty') {

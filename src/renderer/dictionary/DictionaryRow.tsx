@@ -15,14 +15,13 @@ import './DictionaryRow.css'
 interface DictionaryRowProps {
   termKey: string
   entry: UserDictionaryEntry
-  /** Null unless it is being written anew. */
+  /** Text in the editor of this row, `null` while the row isn't being edited. */
   editedText: string | null
   isRecent: boolean
   store: DictionaryViewStore
   actions: Pick<DictionaryActions, 'remove' | 'toggle' | 'saveEdit'>
 }
 
-/** One term. */
 export const DictionaryRow = memo(function DictionaryRow(props: DictionaryRowProps) {
   const { termKey, entry, editedText, isRecent, store, actions } = props
   const { canonical, enabled } = entry
@@ -40,9 +39,10 @@ export const DictionaryRow = memo(function DictionaryRow(props: DictionaryRowPro
           <Tooltip content={t('双击编辑')}>
             <PlainButton
               className="dictionary-row__term"
-              // One press of a key is enough.
+              // The mouse needs a double click. For a key, whose click event has `detail` 0, one press is
+              // enough.
               onClick={event => event.detail !== 1 && edit()}
-              // Whoever walks through the list by keyboard would have the hint above the next term.
+              // Keeps the tooltip from opening on focus: for keyboard users it would cover the next term.
               onFocus={event => event.preventDefault()}
             >
               {canonical}
@@ -92,13 +92,13 @@ function DictionaryRowEditor({ text, onChange, onSave, onCancel }: DictionaryRow
     event.preventDefault()
     onCancel()
   }
-  // Leaving the field would save before the button is heard.
+  // Keeps the focus in the field. Its blur event would save the edit before the button gets the click.
   const keepFocus = (event: MouseEvent) => event.preventDefault()
   return (
     <form className="dictionary-row__editor" onSubmit={submit}>
       <input
         className="setting-input"
-        // biome-ignore lint/a11y/noAutofocus: whoever edits a term goes on in its field
+        // biome-ignore lint/a11y/noAutofocus: the user has just chosen to edit this term
         autoFocus
         value={text}
         maxLength={MAX_DICTIONARY_TERM_CHARS}

@@ -22,9 +22,9 @@ import '../widgets/list-screen.css'
 
 const HIGHLIGHT_MS = 1400
 
-/** The words that dictation is to know, and the names of the people whom the user mentions. */
+/** The dictionary screen: terms that dictations must spell right, and names from the user's contacts. */
 export function DictionaryView() {
-  // The demonstration has a dictionary of its own: nothing of this screen holds for it.
+  // Demo mode has a dictionary of its own: the screen starts anew whenever that mode begins or ends.
   const workspace = useSnapshot(({ demoMode }) => demoMode.revision)
   return <DictionaryScreen key={workspace} />
 }
@@ -39,7 +39,7 @@ function DictionaryScreen() {
   useEndOfHighlight(highlight, store)
 
   const filters = useMemo(() => dictionaryFilterTabs(entries, state.filter), [entries, state.filter])
-  // Typing goes before drawing the rows.
+  // Deferred, so that rendering the rows doesn't delay typing.
   const search = useDeferredValue(state.search)
   const list = useMemo(
     () => dictionaryListView(entries, filters.active, search),
@@ -72,7 +72,10 @@ function DictionaryScreen() {
   )
 }
 
-/** It waits while another view is shown. */
+/**
+ * Ends the highlight of a row after HIGHLIGHT_MS. The time starts again when the user returns from another
+ * screen.
+ */
 function useEndOfHighlight({ key, token }: DictionaryViewState['highlight'], store: DictionaryViewStore) {
   useEffect(() => {
     if (key === null) return

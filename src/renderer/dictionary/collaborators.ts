@@ -4,7 +4,7 @@ import type { SettingsDraft } from '../base/settings-draft/settings-draft'
 import type { ToastControls } from '../widgets/toasts'
 import type { DictionaryViewStore } from './dictionary-view-state'
 
-/** With whom the actions of the dictionary screen work. */
+/** What the actions of the dictionary screen need from outside. */
 export interface DictionaryCollaborators {
   api: Pick<
     DesktopApi,

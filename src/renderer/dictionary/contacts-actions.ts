@@ -2,7 +2,7 @@ import type { SystemContacts } from '#shared/settings/schema'
 import type { DictionaryCollaborators } from './collaborators'
 import { importFailure } from './import-failure'
 
-/** What the user does with the names of the system's contacts. */
+/** Actions for the names that come from the system's contacts. */
 export function contactsActions({ api, draft, store, toast, t }: DictionaryCollaborators) {
   const setContacts = (systemContacts: SystemContacts) =>
     draft.edit(settings => ({ ...settings, systemContacts }))
@@ -20,7 +20,7 @@ export function contactsActions({ api, draft, store, toast, t }: DictionaryColla
     async importContacts(): Promise<void> {
       if (!store.send({ type: 'contactsImport.begin' })) return
       try {
-        // The import builds on the names that are stored.
+        // The import merges the new names into the stored settings: save pending edits first.
         await draft.flush()
         const { systemContacts } = (await api.importSystemContacts()).settings
         setContacts(systemContacts)
@@ -32,7 +32,7 @@ export function contactsActions({ api, draft, store, toast, t }: DictionaryColla
       }
     },
 
-    /** Asks the first time. */
+    /** Asks for confirmation on the first call, and deletes the names on the second. */
     async clearContacts(): Promise<void> {
       if (!store.send({ type: 'contactsClear.request' })) return
       if (store.read().contactsPanel?.clear !== 'clearing') return
@@ -48,7 +48,7 @@ export function contactsActions({ api, draft, store, toast, t }: DictionaryColla
       toast.show(t(cleared ? '词库已清空' : '操作未完成，请重试。'))
     },
 
-    /** Later imports leave the name out. */
+    /** Removes a name. Later imports leave it out. */
     removeContactName(name: string): void {
       const { systemContacts } = draft.read()!
       const names = systemContacts.names.filter(other => other !== name)

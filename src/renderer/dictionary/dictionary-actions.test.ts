@@ -14,7 +14,7 @@ const entry = (canonical: string, enabled = true) => ({ canonical, enabled })
 const full = Array.from({ length: 500 }, (_, index) => entry(`term ${index}`, index > 0))
 const ann: SystemContacts = { enabled: true, names: ['Ann'], removedNames: [], importedAt: '2026-01-01' }
 
-/** The screen on a dictionary with these terms. */
+/** Opens the screen with these terms in the dictionary. */
 function openScreen(terms: object[] = [], systemContacts = DEFAULT_SETTINGS.systemContacts) {
   const settings = { ...DEFAULT_SETTINGS, dictionary: userDictionarySchema.parse(terms), systemContacts }
   const draft = new SettingsDraft(async sent => sampleSnapshot({ settings: sent }))
@@ -35,7 +35,7 @@ function openScreen(terms: object[] = [], systemContacts = DEFAULT_SETTINGS.syst
   return {
     ...{ draft, store, api },
     actions: dictionaryActions({ api, draft, store, toast, t }),
-    /** Paused ones in brackets. */
+    /** The terms as shown, disabled ones in brackets. */
     terms: () =>
       draft.read()!.dictionary.map(({ canonical, enabled }) => (enabled ? canonical : `(${canonical})`)),
     contacts: () => draft.read()!.systemContacts,
@@ -67,7 +67,7 @@ test('a full dictionary takes no new term, but lets a paused one come back', () 
   expect(told()).toEqual(['The dictionary is full (500 terms).', '“TERM 0” is active again.'])
 })
 
-test('a deleted term comes back to its place, unless it is there again', () => {
+test('undo puts a deleted term back in its place, unless it was added again meanwhile', () => {
   const { actions, terms, pressUndo } = openScreen([entry('Ann'), entry('Bob', false), entry('Cy')])
   actions.remove('bob')
   expect(terms()).toEqual(['Ann', 'Cy'])
@@ -79,7 +79,7 @@ test('a deleted term comes back to its place, unless it is there again', () => {
   expect(terms()).toEqual(['BOB', 'Ann', 'Cy'])
 })
 
-test('of saving and cancelling an edit only the first counts', () => {
+test('an edit that was saved or cancelled can’t be saved again', () => {
   const { actions, store, terms, told } = openScreen([entry('Ann'), entry('Bob')])
   const edit = (value: string) => store.send({ type: 'rowEdit.start', key: 'ann', value })
   edit('Anna')
@@ -102,7 +102,7 @@ test.each([
   ['a=>b', [], 'No new terms to import'],
   ['Cy\nDee', full.slice(2), '1 imported. The dictionary is full now (500 terms).'],
   ['Cy', full.slice(1), 'The dictionary is full (500 terms).'],
-])('the import of %j tells what became of it', (text, others, told) => {
+])('importing %j shows a toast with the result', (text, others, told) => {
   const screen = openScreen([entry('Ann'), ...others])
   screen.actions.importText(text)
   expect(screen.told()).toEqual([told])
@@ -124,7 +124,7 @@ test.each([
   expect(screen.told()).toEqual([told])
 })
 
-test('terms that stand written beside a file wait for their own import', async () => {
+test('text typed in the import drawer stays there when a file is imported', async () => {
   const { actions, store, terms } = openScreen()
   store.send({ type: 'importDrawer.openWithPaste', text: 'Cy' })
   await actions.importDroppedFile(new File(['Ann'], 'terms.txt'))
@@ -134,7 +134,7 @@ test('terms that stand written beside a file wait for their own import', async (
   expect(terms()).toEqual(['Ann', 'Cy'])
 })
 
-test('what the user changes while contacts are read stays', async () => {
+test('a term added while the contacts are being read is kept', async () => {
   const { actions, api, draft, terms, contacts, told } = openScreen()
   api.importSystemContacts.mockImplementation(async () => {
     const reply = sampleSnapshot({ settings: { ...draft.read()!, systemContacts: ann } })
@@ -148,7 +148,7 @@ test('what the user changes while contacts are read stays', async () => {
   expect(told()).toEqual(['Imported 1 contact name.'])
 })
 
-test('the names of contacts go after a second click, and a failure asks again', async () => {
+test('the names of contacts are deleted at the second click, and after a failure the user is asked again', async () => {
   const { actions, api, store, contacts, told } = openScreen([], ann)
   const clearState = () => store.read().contactsPanel?.clear
   store.send({ type: 'contacts.expand' })
@@ -166,7 +166,7 @@ test('the names of contacts go after a second click, and a failure asks again', 
   expect(told()).toEqual(['That didn’t work. Try again.', 'The names were removed.'])
 })
 
-test('without its last name the contacts are off, and the name stays out', () => {
+test('removing the last name switches the contacts off, and later imports leave the name out', () => {
   const { actions, contacts } = openScreen([], ann)
   actions.removeContactName('Ann')
   expect(contacts()).toEqual({ ...ann, enabled: false, names: [], removedNames: ['Ann'] })

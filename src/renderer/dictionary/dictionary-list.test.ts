@@ -13,7 +13,7 @@ test.each([
   ['all', ' ANN ', ['Ann', 'Anna Karenina']],
   ['disabled', '', ['Anna Karenina']],
   ['enabled', 'ann', ['Ann']],
-] as const)('of the terms "%s" with %j in them the list shows %j', (filter, search, expected) =>
+] as const)('the filter "%s" with the search %j lists %j', (filter, search, expected) =>
   expect(dictionaryListView(entries, filter, search)).toMatchObject({
     rows: expected.map(canonical => ({ entry: { canonical } })),
   }),
@@ -24,7 +24,7 @@ test.each([
   ['one that the filter hides is not', entries, 'bob', { quickAdd: null }],
   ['nor what can be no term', entries, 'a=>b', { quickAdd: null }],
   ['nor any once the dictionary is full', full, 'Cy', { quickAdd: null }],
-])('where nothing is found, %s', (_, dictionary, search, expected) =>
+])('adding the searched word when nothing is found: %s', (_, dictionary, search, expected) =>
   expect(dictionaryListView(dictionary, 'disabled', search)).toMatchObject(expected),
 )
 
@@ -34,7 +34,7 @@ test('when the last paused term is gone, the list shows all', () => {
   expect([active, tabs.map(({ filter }) => filter)]).toEqual(['all', ['all']])
 })
 
-test('thousands of names show their first ones, and a search finds every other', () => {
+test('only the first 200 contact names are shown, and a search finds all others', () => {
   const names = Array.from({ length: 1000 }, (_, index) => `Person ${index}`)
   const { shown, hiddenCount } = findContactNames(names, ' ')
   expect([shown.length, hiddenCount]).toEqual([200, 800])

@@ -8,7 +8,7 @@ const SHOWN_CONTACT_NAMES = 200
 
 interface FilterTab {
   filter: DictionaryFilter
-  /** To be translated. */
+  /** Translation key. */
   label: string
   count: number
 }
@@ -20,7 +20,7 @@ export interface DictionaryFilters {
   tabs: FilterTab[]
 }
 
-/** There is nothing to choose while every term is enabled. */
+/** Returns the filters of the list with their counts. While every term is enabled, "all" is the only one. */
 export function dictionaryFilterTabs(entries: UserDictionary, chosen: DictionaryFilter): DictionaryFilters {
   const total = entries.length
   const enabledCount = entries.filter(({ enabled }) => enabled).length
@@ -45,7 +45,7 @@ export interface DictionaryRecord {
 
 export type DictionaryListView =
   | { kind: 'empty' }
-  /** `quickAdd` is what was searched for, where it can become a term. */
+  /** `quickAdd` is the searched word if it can be added to the dictionary, otherwise `null`. */
   | { kind: 'nothing-found'; query: string; quickAdd: string | null }
   | { kind: 'rows'; rows: DictionaryRecord[] }
 
@@ -67,7 +67,7 @@ export function dictionaryListView(
   return { kind: 'nothing-found', query, quickAdd: isNew ? validateDictionaryTerm(query) : null }
 }
 
-/** Null when nothing was ever imported. */
+/** Sorts the imported names. `null` when contacts were never imported. */
 export function importedContacts({ names, removedNames, enabled, importedAt }: SystemContacts) {
   if (names.length === 0 && removedNames.length === 0 && !importedAt) return null
   const time = new Date(importedAt)
@@ -80,7 +80,10 @@ export function importedContacts({ names, removedNames, enabled, importedAt }: S
 
 export type ImportedContacts = NonNullable<ReturnType<typeof importedContacts>>
 
-/** Of thousands of names the first ones are enough: the others are searched for. */
+/**
+ * Returns the names that match the search. Without a search only the first SHOWN_CONTACT_NAMES: there can be
+ * thousands.
+ */
 export function findContactNames(names: string[], search: string): { shown: string[]; hiddenCount: number } {
   const wanted = search.trim().toLocaleLowerCase()
   const found = wanted ? names.filter(name => name.toLocaleLowerCase().includes(wanted)) : names

@@ -1,17 +1,18 @@
-// What the dictionary screen shows, and what runs on it. The terms themselves stand in the settings.
+// State of the dictionary screen: filters, open panels and running imports. The terms themselves are in the
+// settings.
 import { changed, type ReducerStore } from '../base/useReducerStore'
 
-/** So many terms at a time. */
+/** Number of terms that are rendered at first, and added when the user scrolls to the end. */
 export const DICTIONARY_PAGE_SIZE = 40
 
 export type DictionaryFilter = 'all' | 'enabled' | 'disabled'
 
 export interface ImportDrawer {
   text: string
-  /** "over" while a file is held above it. */
+  /** "over" while the user holds a file above the drawer. */
   drag: 'idle' | 'over'
   fileImport: 'idle' | 'reading'
-  /** Grows whenever the text is to have the focus. */
+  /** Increased whenever the text field should get the focus. */
   focusSeq: number
 }
 
@@ -23,17 +24,20 @@ export interface ContactsPanel {
 export interface DictionaryViewState {
   filter: DictionaryFilter
   search: string
-  /** How many of the terms that were found are drawn. */
+  /** Number of matching terms that are rendered. */
   visibleCount: number
-  /** Null while it is closed. */
+  /** `null` while the drawer is closed. */
   importDrawer: ImportDrawer | null
-  /** The term that is being written anew, by its key. */
+  /** The term that is being edited, by its key, with the text in its editor. */
   rowEdit: { key: string; value: string } | null
   systemImport: 'idle' | 'importing'
   contactsImport: 'idle' | 'importing'
-  /** Null while it is collapsed. */
+  /** `null` while the panel is collapsed. */
   contactsPanel: ContactsPanel | null
-  /** The row that has just changed. */
+  /**
+   * The row that has just changed. `token` tells highlights apart, so that the timer of an old one can't end
+   * a new one.
+   */
   highlight: { key: string | null; token: number }
 }
 
@@ -80,10 +84,10 @@ export const INITIAL_DICTIONARY_VIEW: DictionaryViewState = {
   highlight: { key: null, token: 0 },
 }
 
-/** Another list begins with its first terms. */
+/** A new search or filter starts with the first terms. */
 const fromTheTop = { visibleCount: DICTIONARY_PAGE_SIZE }
 
-/** An action that changes nothing gives back the same state. */
+/** Returns the same object when the action changes nothing. */
 export function dictionaryViewReducer(
   state: DictionaryViewState,
   action: DictionaryViewAction,

@@ -9,7 +9,7 @@ import {
 import type { DictionaryCollaborators } from './collaborators'
 import { importFailure } from './import-failure'
 
-/** Brings many terms at once. What the dictionary holds already stays as it is. */
+/** Actions that import many terms at once. Terms that the dictionary already has stay as they are. */
 export function importActions({ api, draft, store, toast, t }: DictionaryCollaborators) {
   const importWords = ({ words, invalidCount, duplicateCount }: DictionaryImport): boolean => {
     const merged = mergeDictionaryImport(draft.read()!.dictionary, words)
@@ -41,7 +41,7 @@ export function importActions({ api, draft, store, toast, t }: DictionaryCollabo
 
   const importFile = (text: string): void => {
     const isImported = importWords(parseDictionaryImportText(text))
-    // What is written beside it waits for its own import.
+    // The drawer stays open when the user has typed terms there: they still have to be imported.
     const isWritten = store.read().importDrawer?.text.trim()
     if (isImported && !isWritten) store.send({ type: 'importDrawer.close' })
   }
@@ -51,7 +51,7 @@ export function importActions({ api, draft, store, toast, t }: DictionaryCollabo
   return {
     importText,
 
-    /** Its name and type don't matter, only what is in it. */
+    /** Accepts any file that contains suitable text, whatever its name and type. */
     async importDroppedFile(file: Pick<File, 'size' | 'arrayBuffer'>): Promise<void> {
       try {
         if (file.size > MAX_DICTIONARY_FILE_BYTES) throw new Error('file-too-large')

@@ -1,6 +1,6 @@
 import type { Translate } from '#shared/i18n/translate'
 
-/** Codes in the messages of refused imports, and what they mean to the user. */
+/** Translation keys of the messages for refused imports, by the code in the error. */
 const REASONS = {
   'file-too-large': '文件过大，请选择 2 MB 以内的 .txt 或 .csv 文件',
   'permission-denied': '需要授权"自动化"权限：系统设置 > 隐私与安全性 > 自动化',

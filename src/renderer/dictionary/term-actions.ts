@@ -7,7 +7,9 @@ const UNDO_MS = 5000
 
 const keyOf = ({ canonical }: UserDictionaryEntry) => dictionaryTermKey(canonical)
 
-/** What the user does with single terms. Each step begins with the newest dictionary: others change it, too. */
+/**
+ * Actions for single terms. Each starts from the current dictionary, because synchronisation changes it, too.
+ */
 export function termActions({ draft, store, toast, t }: Omit<DictionaryCollaborators, 'api'>) {
   const readTerms = () => draft.read()!.dictionary
   const setTerms = (dictionary: UserDictionary) => draft.edit(settings => ({ ...settings, dictionary }))
@@ -27,7 +29,9 @@ export function termActions({ draft, store, toast, t }: Omit<DictionaryCollabora
   const refuseAtLimit = () => refuse(t('已达到词典上限（{{max}} 条）', { max: MAX_DICTIONARY_ENTRIES }))
 
   return {
-    /** False when it can't be a term of the dictionary. One that stands there already is, also in another spelling. */
+    /**
+     * Returns false when the text can't become a term. True also for a term that the dictionary already has.
+     */
     add(text: string, { clearSearch = false } = {}): boolean {
       if (!text.trim()) return false
       if (text.includes('=>')) return refuse(t('直接输入正确词条，无需使用「=>」'))
@@ -74,7 +78,9 @@ export function termActions({ draft, store, toast, t }: Omit<DictionaryCollabora
 
     toggle: (key: string, enabled: boolean): void => changeTerm(key, { enabled }),
 
-    /** Leaving the field and the Enter key both save: only the first of them finds the edit. */
+    /**
+     * Called for the Enter key and when the field loses the focus. Only the first call still finds the edit.
+     */
     saveEdit(key: string): void {
       const { rowEdit } = store.read()
       if (rowEdit?.key !== key) return

@@ -6,7 +6,7 @@ import { useToast } from '../widgets/toasts'
 import { type DictionaryActions, dictionaryActions } from './dictionary-actions'
 import type { DictionaryViewStore } from './dictionary-view-state'
 
-/** What can be done on the dictionary screen. Whatever fails says so. */
+/** Returns the actions of the dictionary screen. They show their errors as toasts. */
 export function useDictionaryActions(store: DictionaryViewStore): DictionaryActions {
   const api = useDesktopApi()
   const draft = useSettingsDraft()

@@ -2,7 +2,7 @@ import { MessageSquareQuote, SearchX } from 'lucide-react'
 import { useI18n } from '../base/i18n'
 import type { PhraseFilter } from './phrase-filter'
 
-/** Says why there is nothing to see. */
+/** Says why the list shows no phrases. */
 export function EmptyPhrases({ isSearch, filter }: { isSearch: boolean; filter: PhraseFilter }) {
   const { t } = useI18n()
   const texts = {

@@ -25,7 +25,10 @@ interface PhraseListProps extends Pick<PhrasesPageState, 'filter' | 'selection' 
   onOpenMenu: (button: Element, items: ContextMenuEntry[]) => void
 }
 
-/** The phrases that were found, drawn as far as the user has scrolled, in an order of the user's own. */
+/**
+ * The list of matching phrases, rendered as far as the user has scrolled. The user can drag them into another
+ * order.
+ */
 export const PhraseList = memo(function PhraseList(props: PhraseListProps) {
   const { groups, filter, selection, copiedId, drawnCount, found, defaultCodes, isSortable } = props
   const { store, actions, navigation, onOpenMenu } = props
@@ -66,11 +69,11 @@ export const PhraseList = memo(function PhraseList(props: PhraseListProps) {
         <span className="phrases-heads__actions">{!selection && t('操作')}</span>
       </div>
       <div className="list-screen__body">
-        {/* biome-ignore lint/a11y/noStaticElementInteractions: keys for the rows in it */}
+        {/* biome-ignore lint/a11y/noStaticElementInteractions: handles the arrow keys for its rows */}
         <div
           className="list-screen__rows"
           {...listProps}
-          // The arrow keys move the phrase that was picked up.
+          // While a phrase is being moved by keyboard, the arrow keys move the phrase, not the focus.
           onKeyDown={event => isSorting.current || listProps.onKeyDown(event)}
         >
           <DndContext

@@ -11,9 +11,9 @@ import type { InputCodeInfo } from './codes/input-codes'
 
 interface PhraseContentProps extends InputCodeInfo {
   phrase: Phrase
-  /** Told where phrases of several groups stand together. */
+  /** Shown only where the list mixes phrases of several groups. */
   groupName?: string
-  /** Whether it is ticked; undefined while a click opens the phrase. */
+  /** Whether the phrase is selected. `undefined` outside selection mode, when a click opens the phrase. */
   isSelected?: boolean
   isCopied: boolean
   onOpen: (phrase: Phrase) => void
@@ -56,7 +56,7 @@ export function PhraseRow({ isSortable, ...content }: PhraseRowProps) {
 
 const SHOWN_CHARS = 300
 
-/** While a phrase is dragged all rows make room for it; what stands in them isn't drawn again. */
+/** Memoised: while a phrase is dragged all rows move, but their content needn't be rendered again. */
 const PhraseContent = memo(function PhraseContent(props: PhraseContentProps) {
   const { phrase, code, isCustom, groupName, isSelected, isCopied, onOpen, onCopy, onMenu } = props
   const { t } = useI18n()

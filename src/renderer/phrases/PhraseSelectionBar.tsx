@@ -17,7 +17,7 @@ interface PhraseSelectionBarProps {
 const NOWHERE = '__placeholder__'
 const NO_GROUP = '__ungrouped__'
 
-/** What can be done with several phrases at once. */
+/** The bar above the list in selection mode. It moves the selected phrases to a group or deletes them. */
 export function PhraseSelectionBar({ store, actions, groups, found, selection }: PhraseSelectionBarProps) {
   const { t } = useI18n()
   const moveTo = (place: string) => {

@@ -14,7 +14,7 @@ interface PhrasesFooterProps {
   onSync: () => void
 }
 
-/** How many phrases there are, and whether they are safe in the user's account. */
+/** Shows the number of phrases, and whether they are synchronised with the user's account. */
 export function PhrasesFooter({ count, isSortable, syncStatus, onSync }: PhrasesFooterProps) {
   const { t } = useI18n()
   return (
@@ -33,7 +33,10 @@ export function PhrasesFooter({ count, isSortable, syncStatus, onSync }: Phrases
   )
 }
 
-/** Formatting a time takes longer than all else that a key in the search changes here. */
+/**
+ * Memoised, because formatting the time takes longer than anything else that typing in the search field
+ * changes here.
+ */
 const SyncStatus = memo(function SyncStatus(status: SyncStatusView) {
   const { t } = useI18n()
   return (

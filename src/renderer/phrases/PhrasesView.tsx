@@ -27,11 +27,12 @@ import { usePhrasesSnapshots } from './usePhrasesSnapshots'
 import './phrases.css'
 import '../widgets/list-screen.css'
 
-/** Texts that the user needs again and again, each with the letters that call it up. */
+/** The phrases screen: texts that the user needs again and again, each with an input code that finds it. */
 export function PhrasesView() {
-  // The demonstration has phrases of its own: nothing of this screen holds for them.
+  // Demo mode has phrases of its own: the screen starts anew whenever that mode begins or ends.
   const workspace = useSnapshot(({ demoMode }) => demoMode.revision)
-  // Wishes for a new phrase are counted on: one that was fulfilled there is not to be fulfilled here again.
+  // Stored outside the screen, so that a new screen doesn't open the editor again for an old request to
+  // create a phrase.
   const createSeq = useCreationRequests()
   const [handledCreateSeq, setHandledCreateSeq] = useState(0)
   return <PhrasesScreen key={workspace} {...{ createSeq, handledCreateSeq, setHandledCreateSeq }} />
@@ -69,13 +70,13 @@ function PhrasesScreen({ createSeq, handledCreateSeq, setHandledCreateSeq }: Phr
   const syncStatus = syncStatusView(snapshot.sync, Boolean(running.sync))
 
   const menu = useContextMenu()
-  // Nor does a menu stay open for a phrase that has gone.
+  // Closes the context menu when phrases come or go: its own phrase may have been deleted.
   // biome-ignore lint/correctness/useExhaustiveDependencies: when phrases come or go
   useEffect(() => menu.close, [menu.close, phrases.length])
   const navigation = useRowNavigation()
 
   const endSelection = (event: KeyboardEvent) => {
-    // A dialog in front has taken the key for itself.
+    // A dialog above the list has already handled the key.
     if (event.key !== 'Escape' || event.defaultPrevented || !selection) return
     event.preventDefault()
     store.send({ type: 'toggle_select_mode' })

@@ -1,4 +1,4 @@
-/** To be translated, by what a failure's message contains. */
+/** Translation keys of the error messages, by a code that is part of the error's own message. */
 const TEXTS: Record<string, string> = {
   phrases_limit_reached: '已达到云端数量上限',
   invalid_group_name: '分组名称不能为空',

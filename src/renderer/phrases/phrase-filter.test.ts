@@ -23,7 +23,7 @@ test.each<[PhraseFilter, string, string[]]>([
   [{ kind: 'all' }, 'addr', ['street']],
   [{ kind: 'all' }, 'work', ['top']],
   [{ kind: 'ungrouped' }, 'top', []],
-])('%j with "%s" shows %j', (filter, search, texts) => {
+])('the filter %j with the search "%s" shows %j', (filter, search, texts) => {
   expect(filterPhrases(phrases, filter, search, codes).map(({ text }) => text)).toEqual(texts)
 })
 
@@ -39,7 +39,7 @@ test('each filter tells how many phrases it shows', () => {
   })
 })
 
-test('a phrase changes places with its equals, also with those that are not shown', () => {
+test('a phrase can be moved among the pinned phrases or among the others, but not from one to the other', () => {
   const all = [phrase('P', { isPinned: true }), phrase('a'), phrase('b'), phrase('c')]
   const moved = movePhrase(all, 'c', 'a')
   expect(moved?.phrases.map(({ id }) => id)).toEqual(['P', 'c', 'a', 'b'])

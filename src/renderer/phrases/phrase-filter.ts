@@ -11,7 +11,10 @@ export function isSameFilter(first: PhraseFilter, second: PhraseFilter): boolean
 
 type Phrases = Pick<PhrasesSnapshot, 'groups' | 'phrases'>
 
-/** The phrases that the user looks for, by their text, their group or their code. */
+/**
+ * Returns the phrases that pass the filter and have the searched text in their own text, their group's name
+ * or their input code.
+ */
 export function filterPhrases(
   { groups, phrases }: Phrases,
   filter: PhraseFilter,
@@ -37,7 +40,7 @@ export function filterPhrases(
 export interface PhraseCounts {
   all: number
   pinned: number
-  /** Of those whose group is gone, too. */
+  /** Phrases without a group, including those whose group no longer exists. */
   ungrouped: number
   ofGroup: ReadonlyMap<PhraseGroup['id'], number>
 }

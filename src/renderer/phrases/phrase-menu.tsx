@@ -8,7 +8,7 @@ interface MenuActions extends Pick<PhrasesActions, 'togglePin' | 'remove'> {
   edit: (phrase: Phrase) => void
 }
 
-/** What can be done with a phrase. */
+/** Returns the entries of a phrase's context menu. */
 export function buildPhraseMenu(phrase: Phrase, actions: MenuActions, t: Translate): ContextMenuEntry[] {
   return [
     {

@@ -3,11 +3,11 @@ import type { Phrase } from '#shared/phrases/records'
 
 interface ReorderedPhrases {
   phrases: Phrase[]
-  /** The pinned ones, or all others: each have an order of their own. */
+  /** Ids of all pinned phrases, or of all others: pinned phrases have an order of their own. */
   orderedIds: string[]
 }
 
-/** Puts a phrase in the place of another one. Null when only one of them is pinned. */
+/** Moves a phrase to the place of another one. `null` when only one of them is pinned. */
 export function movePhrase(phrases: Phrase[], id: string, targetId: string): ReorderedPhrases | null {
   const moved = phrases.find(phrase => phrase.id === id)
   const target = phrases.find(phrase => phrase.id === targetId)
@@ -21,7 +21,7 @@ export function movePhrase(phrases: Phrase[], id: string, targetId: string): Reo
   }
 }
 
-/** Among those that are in one order with it. */
+/** Returns the position of a phrase among the pinned phrases or, if it isn't pinned, among the others. */
 export function placeOf(phrase: Phrase, phrases: Phrase[]): number {
   return phrases
     .filter(({ isPinned }) => isPinned === phrase.isPinned)

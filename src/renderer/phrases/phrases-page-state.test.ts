@@ -11,7 +11,7 @@ function openScreen() {
   return store
 }
 
-test('what another computer has deleted is neither shown, selected nor asked about', () => {
+test('groups and phrases that another computer has deleted disappear from the filter, the selection and the dialogs', () => {
   const store = openScreen()
   store.send({ type: 'select_filter', filter: { kind: 'group', groupId: 'Work' } })
   store.send({ type: 'toggle_select_mode' })
@@ -23,7 +23,7 @@ test('what another computer has deleted is neither shown, selected nor asked abo
   expect(store.read().selection).toEqual(new Set(['b']))
 })
 
-test('a deletion can neither be confirmed twice nor left, and ends the selection', () => {
+test('a running deletion can neither be confirmed again nor closed, and ends the selection', () => {
   const store = openScreen()
   store.send({ type: 'toggle_select_mode' })
   store.send({ type: 'open_dialog', dialog: { phase: 'confirm_delete_phrases', ids: ['a'] } })
@@ -35,7 +35,7 @@ test('a deletion can neither be confirmed twice nor left, and ends the selection
   expect(store.read()).toMatchObject({ dialog: null, selection: null })
 })
 
-test('the answer to a question that nobody waits for any more is dropped', () => {
+test('the answer for a group name is ignored when the user has begun to rename another group', () => {
   const store = openScreen()
   const request = Symbol()
   store.send({ type: 'open_group_composer', group: null })
@@ -46,7 +46,7 @@ test('the answer to a question that nobody waits for any more is dropped', () =>
   expect(store.read().groupComposer).toEqual({ group: work, name: 'Work' })
 })
 
-test('a phrase that was wished for elsewhere is begun once', () => {
+test('a request to create a phrase opens the editor only once', () => {
   const store = openScreen()
   expect(store.send({ type: 'consume_create_seq', seq: 0 })).toBe(false)
   expect(store.send({ type: 'consume_create_seq', seq: 1 })).toBe(true)

@@ -1,4 +1,4 @@
-// What the phrases screen shows, and what runs on it.
+// State of the phrases screen: the phrases, what the user has selected or opened, and the running requests.
 import {
   EMPTY_PHRASES_SNAPSHOT,
   type Phrase,
@@ -8,7 +8,7 @@ import {
 import type { ReducerStore } from '../base/useReducerStore'
 import { isSameFilter, type PhraseFilter } from './phrase-filter'
 
-/** So many rows at a time. */
+/** Number of phrases that are rendered at first, and added when the user scrolls to the end. */
 const PHRASES_PAGE_SIZE = 20
 
 export type EditorMode = 'single' | 'batch'
@@ -18,29 +18,32 @@ export type PhrasesDialog =
   | { phase: 'confirm_delete_group'; group: PhraseGroup }
   | { phase: 'confirm_delete_phrases'; ids: string[] }
 
-/** The bar that names a group, an old one or a new one. */
+/** State of the bar that names a group. `group` is `null` for a new group. */
 export interface GroupComposer {
   group: PhraseGroup | null
   name: string
 }
 
-/** What the main process is asked to do, one at a time of each kind. "dialog" and "groupName" do what was entered there. */
+/**
+ * Requests to the main process. Only one of each kind runs at a time. "groupName" saves the name in the group
+ * bar, and "dialog" saves or confirms the open dialog.
+ */
 export type Operation = 'sync' | 'systemImport' | 'batchMove' | 'groupName' | 'dialog'
 
 export interface PhrasesPageState {
-  /** `EMPTY_PHRASES_SNAPSHOT` itself until the first one has come. */
+  /** `EMPTY_PHRASES_SNAPSHOT` itself until the first snapshot arrives. */
   snapshot: PhrasesSnapshot
   filter: PhraseFilter
   search: string
-  /** Null while a click on a phrase opens it. */
+  /** Ids of the selected phrases. `null` outside selection mode, when a click opens a phrase. */
   selection: ReadonlySet<string> | null
   groupComposer: GroupComposer | null
   dialog: PhrasesDialog | null
   copiedId: string | null
-  /** Each with the request that it waits for. */
+  /** The running operations, each with a symbol that identifies its request. */
   running: Partial<Record<Operation, symbol>>
   handledCreateSeq: number
-  /** How many of the phrases that were found are drawn. */
+  /** Number of matching phrases that are rendered. */
   drawnCount: number
 }
 
@@ -82,7 +85,7 @@ export function initialPhrasesPageState(): PhrasesPageState {
   }
 }
 
-/** An action that changes nothing gives back the same state. */
+/** Returns the same object when the action changes nothing. */
 export function phrasesPageReducer(state: PhrasesPageState, action: PhrasesPageAction): PhrasesPageState {
   const { selection, groupComposer, running } = state
   switch (action.type) {
@@ -151,19 +154,22 @@ export function phrasesPageReducer(state: PhrasesPageState, action: PhrasesPageA
       return isDone ? { ...ended, ...leftBy(operation, ended) } : ended
     }
     case 'detach': {
-      // What is confirmed or saved in a dialog goes on: its answer closes the dialog.
+      // The page still waits for the request of a dialog, whose answer closes the dialog.
       const next = running.groupName ? compose(state, null) : state
       return { ...next, running: { dialog: running.dialog }, copiedId: null }
     }
   }
 }
 
-/** Another list begins with its first phrases. */
+/** A new filter or search starts with the first phrases. */
 function fromTheTop(state: PhrasesPageState): PhrasesPageState {
   return { ...state, drawnCount: PHRASES_PAGE_SIZE }
 }
 
-/** Whoever leaves the bar or opens it for another group doesn't wait for the old name any more. */
+/**
+ * Opens the group bar, or closes it with `null`. The answer to a name that is still being saved is then
+ * ignored.
+ */
 function compose(state: PhrasesPageState, groupComposer: GroupComposer | null): PhrasesPageState {
   return { ...state, groupComposer, running: { ...state.running, groupName: undefined } }
 }
@@ -174,7 +180,7 @@ function isReadyFor({ selection, groupComposer, dialog }: PhrasesPageState, oper
   return operation !== 'dialog' || dialog !== null
 }
 
-/** How the screen stands when the operation has succeeded. */
+/** Returns what changes on the screen when the operation has succeeded. */
 function leftBy(operation: Operation, { dialog, selection }: PhrasesPageState): Partial<PhrasesPageState> {
   if (operation === 'batchMove') return { selection: null }
   if (operation === 'groupName') return { groupComposer: null }
@@ -182,7 +188,10 @@ function leftBy(operation: Operation, { dialog, selection }: PhrasesPageState): 
   return { dialog: null, selection: dialog?.phase === 'confirm_delete_phrases' ? null : selection }
 }
 
-/** What is gone is neither shown, selected nor asked about. */
+/**
+ * Shows a new snapshot. Groups and phrases that no longer exist disappear from the filter, the selection and
+ * the dialogs.
+ */
 function receive(state: PhrasesPageState, snapshot: PhrasesSnapshot): PhrasesPageState {
   if (snapshot === state.snapshot) return state
   const { filter, selection, groupComposer, dialog } = state

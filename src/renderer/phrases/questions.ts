@@ -2,7 +2,7 @@ import type { Translate } from '#shared/i18n/translate'
 import type { Question } from '../widgets/ConfirmDialog'
 import type { PhrasesDialog } from './phrases-page-state'
 
-/** What the user is asked before a group or several phrases go. */
+/** Returns the question that the user must confirm before a group or several phrases are deleted. */
 export function questionOf(dialog: PhrasesDialog | null, t: Translate): Question | null {
   switch (dialog?.phase) {
     case 'confirm_delete_group':

@@ -25,6 +25,6 @@ test.each([
   ],
   ['edited', { ...idle, pendingCount: 1 }, false, { phase: 'pending', count: 1 }],
   ['at rest', idle, false, { phase: 'synced', at: idle.lastSyncedAt }],
-])('%s: one state is told', (_, status, isAskedFor, view) => {
+])('the footer shows one state of the synchronisation: %s', (_, status, isAskedFor, view) => {
   expect(syncStatusView(status, isAskedFor)).toEqual(view)
 })

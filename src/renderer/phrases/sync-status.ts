@@ -6,7 +6,7 @@ export type SyncStatusView =
   | { phase: 'error'; message: string | null }
   | { phase: 'synced'; at: string | null }
 
-/** What the user wants to know of the synchronisation, the most urgent first. */
+/** Returns the state of the synchronisation that the footer shows: the most urgent one. */
 export function syncStatusView(status: PhrasesSyncStatus, isAskedFor: boolean): SyncStatusView {
   const { state, pendingCount: count, errorMessage, lastSyncedAt } = status
   if (isAskedFor || state === 'syncing') return { phase: 'syncing' }

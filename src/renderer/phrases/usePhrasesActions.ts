@@ -14,7 +14,7 @@ const UNDO_MS = 5000
 
 export type PhrasesActions = ReturnType<typeof usePhrasesActions>
 
-/** What can be done with phrases and their groups. Whatever fails says so. */
+/** Returns the actions for phrases and their groups. They show their errors as toasts. */
 export function usePhrasesActions(store: PhrasesPageStore) {
   const api = useDesktopApi()
   const toast = useToast()
@@ -29,7 +29,7 @@ export function usePhrasesActions(store: PhrasesPageStore) {
       toast.show(t(phraseErrorText(error)))
     }
 
-    /** At once, and as often as the user likes. */
+    /** Shows the snapshot that a request returns. Any number of such requests can run at the same time. */
     const change = async (request: Promise<PhrasesSnapshot>, done?: string) => {
       try {
         take(await request)
@@ -39,11 +39,14 @@ export function usePhrasesActions(store: PhrasesPageStore) {
       }
     }
 
-    /** The account has deleted it for all computers: what comes back is a new phrase with the old words. */
+    /**
+     * Undoes a deletion. The account has deleted the phrase on all computers, so a new phrase gets the old
+     * text and place.
+     */
     const bringBack = async ({ text, shortcut, groupId, isPinned }: Phrase, place: number) => {
       const known = new Set(store.read().snapshot.phrases.map(({ id }) => id))
       const { phrases } = await api.phrasesCreate({ text, shortcut, groupId, isPinned })
-      // Another computer may have added some, too.
+      // Another computer may have added phrases as well: find the one with this text.
       const { id } = phrases.find(phrase => !known.has(phrase.id) && phrase.text === text)!
       const orderedIds = phrases.filter(phrase => phrase.isPinned === isPinned).map(phrase => phrase.id)
       return api.phrasesReorder({
@@ -52,7 +55,10 @@ export function usePhrasesActions(store: PhrasesPageStore) {
       })
     }
 
-    /** One at a time of its kind. Whoever doesn't wait for the answer any more hears nothing of it. */
+    /**
+     * Runs a request, unless one of the same kind is running. Its answer or error is ignored when the page no
+     * longer waits for it.
+     */
     async function operate<Answer>(
       operation: Operation,
       ask: () => Promise<Answer>,
@@ -121,7 +127,7 @@ export function usePhrasesActions(store: PhrasesPageStore) {
       },
 
       save(phrase: PhraseCreateRequest, editing: Phrase | null) {
-        // What another computer has deleted meanwhile comes back with the new words.
+        // If another computer has deleted the phrase meanwhile, a new one is created with the edited text.
         const stored = store.read().snapshot.phrases.find(({ id }) => id === editing?.id)
         return operate(
           'dialog',
@@ -135,7 +141,7 @@ export function usePhrasesActions(store: PhrasesPageStore) {
           'dialog',
           async () => {
             const answer = await api.phrasesBatchCreate(batch)
-            // The lines stay in the editor.
+            // The error keeps the editor open, with its lines.
             if (answer.added === 0 && answer.skippedLimit > 0) throw new Error('phrases_limit_reached')
             return answer
           },
@@ -185,7 +191,7 @@ export function usePhrasesActions(store: PhrasesPageStore) {
         )
       },
 
-      /** Up by -1, down by 1. */
+      /** Moves a group up by -1, down by 1. */
       moveGroup({ id }: PhraseGroup, by: -1 | 1) {
         const orderedIds = store.read().snapshot.groups.map(group => group.id)
         const from = orderedIds.indexOf(id)
@@ -198,7 +204,7 @@ export function usePhrasesActions(store: PhrasesPageStore) {
         const { snapshot } = store.read()
         const moved = movePhrase(snapshot.phrases, id, targetId)
         if (!moved) return void toast.show(t('置顶与普通常用语需在各自区域内排序'))
-        // It lies where it was dropped before the answer comes.
+        // Shows the new order at once, before the main process has answered.
         take({ ...snapshot, phrases: moved.phrases })
         try {
           take(await api.phrasesReorder({ id, orderedIds: moved.orderedIds }))

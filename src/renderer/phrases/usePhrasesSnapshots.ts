@@ -3,7 +3,10 @@ import type { PhrasesSnapshot } from '#shared/phrases/records'
 import { useDesktopApi } from '../base/BridgeGate'
 import type { PhrasesPageStore } from './phrases-page-state'
 
-/** While the screen is shown it follows every change, and looks at once for those of other computers. */
+/**
+ * Keeps the phrases up to date while the screen is shown. Synchronises when it opens, to get changes from
+ * other computers.
+ */
 export function usePhrasesSnapshots(store: PhrasesPageStore): void {
   const api = useDesktopApi()
   useEffect(() => {

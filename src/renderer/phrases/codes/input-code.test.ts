@@ -14,4 +14,4 @@ test.each([
   ['OK!', null],
   [`a${' '.repeat(30)}bcdef`, null],
   ['  \n', null],
-])('%j is called up by %s', (text, code) => expect(deriveDefaultInputCode(text)).toBe(code))
+])('the text %j gets the input code %s', (text, code) => expect(deriveDefaultInputCode(text)).toBe(code))

@@ -1,11 +1,14 @@
-// The code that an input method answers to, made from the text of a phrase. It runs in a worker, since the pinyin
+// Derives the default input code of a phrase from its text. This runs in a worker, since the pinyin
 // dictionary takes a moment to load.
 import { pinyin } from 'pinyin-pro'
 
 const INPUT_CODE_LENGTH = 3
 const INPUT_CODE_SCAN_CHARS = 32
 
-/** Words with a reading of their own, which no neighbour should change. */
+/**
+ * Words whose characters have several readings. Their pinyin is fixed here, whatever characters stand beside
+ * them.
+ */
 const POLYPHONIC_WORD_PINYIN = new Map(
   Object.entries({
     银行: ['yin', 'hang'],
@@ -45,7 +48,10 @@ const POLYPHONIC_WORD_PINYIN = new Map(
   }),
 )
 
-/** The first letters of the syllables of 重要通知 give "zyt". Null when the text has too little to spell. */
+/**
+ * Returns the first letters of the first three syllables: 重要通知 gives "zyt". In other scripts each letter
+ * counts as a syllable. `null` when the text has fewer than three.
+ */
 export function deriveDefaultInputCode(text: string): string | null {
   const scanned = [...text.trim()].slice(0, INPUT_CODE_SCAN_CHARS).join('')
   const code: string[] = []
@@ -58,7 +64,10 @@ export function deriveDefaultInputCode(text: string): string | null {
   return null
 }
 
-/** What stands between two known words is converted in one piece: each character is read by its neighbours. */
+/**
+ * Converts Chinese characters to pinyin. Text between two known words is converted in one piece, because a
+ * character can have another reading beside other characters.
+ */
 function pinyinWithOverrides(run: string): string[] {
   const characters = [...run]
   const syllables: string[] = []
@@ -83,7 +92,7 @@ function toPinyinSyllables(text: string): string[] {
     .filter(Boolean)
 }
 
-/** É becomes e; a letter of another script stays as it is. */
+/** Removes accents: É becomes e. A letter of another script stays as it is. */
 function foldLetter(letter: string): string {
   const lower = letter.toLowerCase()
   return lower.normalize('NFD').replace(/[^a-z0-9]/g, '') || lower

@@ -1,16 +1,18 @@
 import { useEffect, useState } from 'react'
 import { normalizePhraseShortcut, type Phrase } from '#shared/phrases/records'
 
-/** Default codes by text, as far as they are known. */
+/**
+ * Default input codes by the text of the phrase. The codes of new texts are missing until they are derived.
+ */
 export type DefaultCodes = ReadonlyMap<string, string | null>
 
 export interface InputCodeInfo {
   code: string | null
-  /** Whether the user has chosen it. */
+  /** Whether the user has chosen the code. */
   isCustom: boolean
 }
 
-/** What calls a phrase up. */
+/** Returns the input code of a phrase: the user's own, or else the default one. */
 export function resolveInputCode(
   { text, shortcut }: Pick<Phrase, 'text' | 'shortcut'>,
   defaultCodes: DefaultCodes,
@@ -22,11 +24,11 @@ export function resolveInputCode(
 const NONE: DefaultCodes = new Map()
 const INPUT_CODE_CACHE_LIMIT = 10_000
 
-/** The default codes of all phrases. Those of new texts come a moment later. */
+/** Returns the default codes of all phrases. The codes of new texts follow a moment later. */
 export function useDefaultCodes(phrases: Phrase[]): DefaultCodes {
   const [codes, setCodes] = useState(NONE)
   const [asked] = useState(() => new Set<string>())
-  // The dictionary is loaded beside the phrases, not after them.
+  // An empty request starts the worker: it loads its dictionary while the phrases are still being fetched.
   useEffect(() => void deriveInputCodes([]), [])
   useEffect(() => {
     if (asked.size > INPUT_CODE_CACHE_LIMIT) {
@@ -47,7 +49,9 @@ export function useDefaultCodes(phrases: Phrase[]): DefaultCodes {
   return codes
 }
 
-/** The default code of a text that is being typed. Until it is known the last one stays. */
+/**
+ * Returns the default code for a text that is being typed. Until the new code is derived, the last one stays.
+ */
 export function useDefaultCode(text: string): string | null {
   const [code, setCode] = useState<string | null>(null)
   useEffect(() => {
@@ -71,7 +75,7 @@ function deriveInputCodes(texts: string[]): Promise<(string | null)[]> {
   return new Promise(resolve => waiting.push(resolve))
 }
 
-/** It answers in the order in which it was asked. */
+/** Starts the worker that derives the codes. It answers in the order of the requests. */
 function startWorker(): Worker {
   const started = new Worker(new URL('./input-code-worker.ts', import.meta.url), { type: 'module' })
   started.onmessage = ({ data }) => waiting.shift()!(data)

@@ -1,7 +1,7 @@
 import { useI18n } from '../../base/i18n'
 import { parseBatchPhrases } from './batch-lines'
 
-/** How many phrases the lines make. */
+/** Says how many phrases the typed lines will add. */
 export function BatchPreview({ lines }: { lines: string }) {
   const { t } = useI18n()
   const { items, skippedInvalid } = parseBatchPhrases(lines)

@@ -5,13 +5,13 @@ import { useDefaultCode } from '../codes/input-codes'
 
 interface InputCodeFieldProps {
   text: string
-  /** Null for the code that is made from the text. */
+  /** `null` for the default code, which is derived from the text. */
   shortcut: string | null
   disabled: boolean
   onChange: (shortcut: string | null) => void
 }
 
-/** The letters by which the search finds the phrase. */
+/** Shows the input code by which the search finds the phrase, and lets the user choose another one. */
 export function InputCodeField({ text, shortcut, disabled, onChange }: InputCodeFieldProps) {
   const { t } = useI18n()
   const customCode = normalizePhraseShortcut(shortcut)

@@ -26,21 +26,22 @@ import '../../widgets/form.css'
 type Editor = Extract<PhrasesDialog, { phase: 'editor' }>
 
 interface PhraseEditorDialogProps {
-  /** Null closes it. */
+  /** `null` closes the dialog. */
   editor: Editor | null
   groups: PhraseGroup[]
-  /** The group that is shown: new phrases go there. */
+  /** The group that the list shows: new phrases are added to it. */
   groupId: string | null
   isSaving: boolean
   actions: Pick<PhrasesActions, 'save' | 'saveBatch'>
   onClose: () => void
 }
 
-/** Writes a phrase, or many at once. */
+/** The dialog in which the user edits a phrase, or adds one or many. */
 export function PhraseEditorDialog({ editor, ...rest }: PhraseEditorDialogProps) {
-  // It keeps its words while it fades out, and the next one begins with its own.
+  // The closed editor stays rendered while the dialog fades out. `count` gives each new one a state of its
+  // own.
   const [shown, setShown] = useState({ editor, count: 0 })
-  // The user's own drafts don't show up in the demonstration, nor the other way round.
+  // Demo mode doesn't use the storage, so that its drafts and the user's own stay apart.
   const isDemo = useSnapshot(({ demoMode }) => demoMode.active)
   const email = useSnapshot(({ auth }) => auth.email)
   const [drafts] = useState(() => new PhraseDrafts(isDemo ? null : localStorage, email))
@@ -78,7 +79,8 @@ function OpenEditor(props: OpenEditorProps) {
     field.current!.focus()
   }
 
-  // The next time the editor opens, also after a restart, it shows this text again unless "Cancel" or "Save" was chosen.
+  // Keeps the text as a draft. The next time the editor opens, also after a restart, it shows this text again
+  // unless "Cancel" or "Save" was chosen.
   useEffect(() => {
     if (isOpen && !isSaving) drafts.keep(draftId, state, first)
   }, [isOpen, isSaving, drafts, draftId, state, first])
@@ -138,7 +140,7 @@ function OpenEditor(props: OpenEditorProps) {
         rows={isBatch ? 7 : 5}
         maxLength={isBatch ? undefined : MAX_PHRASE_TEXT_CHARS}
         value={text}
-        // It keeps the focus, and has the cursor where it was when saving fails.
+        // Not disabled: the field keeps the focus, and the cursor its place in case saving fails.
         readOnly={isSaving}
         placeholder={t(
           isBatch ? '例如：\n好的，收到。\n上海市浦东新区\tdz\n我在开会，晚点联系。' : '输入常用语内容',

@@ -7,11 +7,11 @@ test.each([
   ['a\tb\tc', 'a\tb', 'c'],
   ['  \tdz', 'dz', null],
   ['no code\t ', 'no code', null],
-])('the line %j is a phrase and its code', (line, text, shortcut) =>
+])('the line %j becomes the phrase %j with the input code %j', (line, text, shortcut) =>
   expect(parseBatchPhrases(line).items).toEqual([{ text, shortcut }]),
 )
 
-test('lines without a phrase are passed over, those with something in them are counted', () => {
+test('blank lines are ignored, and other lines without a valid phrase are counted', () => {
   expect(parseBatchPhrases('one\r\n \nt\0o\n\nthree')).toEqual({
     items: [
       { text: 'one', shortcut: null },

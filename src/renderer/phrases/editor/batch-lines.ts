@@ -2,11 +2,11 @@ import { normalizePhraseShortcut, normalizePhraseText } from '#shared/phrases/re
 
 interface BatchPhraseParse {
   items: { text: string; shortcut: string | null }[]
-  /** Lines that hold something, but no phrase. */
+  /** Number of lines that have content, but no valid phrase. */
   skippedInvalid: number
 }
 
-/** A phrase a line; after a tab its input code. */
+/** Reads one phrase from each line. A tab separates the phrase from its input code. */
 export function parseBatchPhrases(lines: string): BatchPhraseParse {
   const parsed: BatchPhraseParse = { items: [], skippedInvalid: 0 }
   for (const line of lines.split(/\r?\n/)) {

@@ -1,6 +1,6 @@
 import type { PhraseEditorState } from './phrase-editor-state'
 
-/** Without pin and group: a draft would undo a later change of those. */
+/** Text and input code only: with the pin and the group, a draft would undo later changes of those. */
 type PhraseWords = Pick<PhraseEditorState, 'text' | 'shortcut'>
 
 const STORAGE_KEY = 'phrase-drafts'
@@ -10,23 +10,24 @@ interface Draft {
   replaced: PhraseWords
 }
 
-/** As the storage has them. */
+/** The drafts as they are stored. */
 interface StoredDrafts {
-  /** The address of the account. */
+  /** E-mail address of the account. */
   owner: string
   drafts: [phraseId: string | null, draft: Draft][]
 }
 
 /**
- * Unsaved texts of the phrase editor, by the id of the edited phrase; null stands for a new phrase. The storage keeps them
- * when the application or the sign-in ends. The next account deletes them unread.
+ * Unsaved texts of the phrase editor, by the id of the edited phrase, or `null` for a new phrase. They are
+ * stored, so they outlast the application and the sign-in. When another account signs in, its page deletes
+ * them.
  */
 export class PhraseDrafts {
   readonly #storage: Storage | null
   readonly #owner: string
   readonly #drafts: Map<string | null, Draft>
 
-  /** Without a storage the drafts end with the page. */
+  /** Without a storage, the drafts are lost when the page closes. */
   constructor(storage: Storage | null, email: string | null) {
     this.#storage = storage
     this.#owner = email?.toLowerCase() ?? ''
@@ -36,7 +37,10 @@ export class PhraseDrafts {
     if (!isOwn) storage?.removeItem(STORAGE_KEY)
   }
 
-  /** Undefined when the phrase has been changed elsewhere since: the draft would overwrite that change. */
+  /**
+   * Returns the draft for a phrase. `undefined` also when the phrase has been changed elsewhere since: the
+   * draft would overwrite that change.
+   */
   find(phraseId: string | null, current: PhraseWords): PhraseWords | undefined {
     const draft = this.#drafts.get(phraseId)
     return draft && isSame(draft.replaced, current) ? draft.written : undefined
@@ -58,7 +62,7 @@ export class PhraseDrafts {
     try {
       this.#storage?.setItem(STORAGE_KEY, JSON.stringify(stored))
     } catch (error) {
-      // The browser refuses more than 5 million characters. Such a draft stays until the page ends.
+      // The browser stores at most 5 million characters. A longer draft is kept until the page closes.
       console.error('[nuv-renderer] the phrase drafts could not be stored', error)
     }
   }

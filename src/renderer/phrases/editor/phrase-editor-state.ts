@@ -3,18 +3,18 @@ import type { PhraseBatchCreateRequest, PhraseCreateRequest } from '#shared/phra
 import type { EditorMode } from '../phrases-page-state'
 import { parseBatchPhrases } from './batch-lines'
 
-/** What was entered, as it was entered. */
+/** The fields of the phrase editor, as the user filled them in. */
 export interface PhraseEditorState {
   mode: EditorMode
   text: string
-  /** Null for the code that is made from the text. */
+  /** `null` for the default code, which is derived from the text. */
   shortcut: string | null
-  /** Empty for none. */
+  /** Empty for no group. */
   groupId: string
   isPinned: boolean
 }
 
-/** A new phrase begins in the group that is shown. */
+/** Returns the fields of an editor that opens. A new phrase starts in the group that the list shows. */
 export function initialPhraseEditorState(
   mode: EditorMode,
   editing: Phrase | null,

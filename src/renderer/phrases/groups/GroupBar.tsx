@@ -14,7 +14,7 @@ interface GroupBarProps {
   actions: Pick<PhrasesActions, 'saveGroupName'>
 }
 
-/** Names a new group, or gives an old one another name. */
+/** The bar in which the user names a new group or renames an existing one. */
 export function GroupBar({ groupComposer: { name }, isSaving, store, actions }: GroupBarProps) {
   const { t } = useI18n()
   const field = useRef<HTMLInputElement>(null)

@@ -18,7 +18,9 @@ interface GroupsMenuProps {
   onSelect: (filter: PhraseFilter) => void
 }
 
-/** Shows the phrases of a group. Here groups are also put in order, named anew and deleted. */
+/**
+ * The menu of all groups. It selects the group that the list shows, and moves, renames and deletes groups.
+ */
 export function GroupsMenu({ groups, filter, counts, store, actions, onSelect }: GroupsMenuProps) {
   const { t } = useI18n()
   const { open, toggle, close, containerRef } = useDropdown()

@@ -13,7 +13,9 @@ interface PhraseFiltersProps {
   actions: Pick<PhrasesActions, 'moveGroup'>
 }
 
-/** Which phrases are shown: all, those that are pinned, those of a group. */
+/**
+ * Selects which phrases the list shows: all, the pinned ones, those without a group or those of one group.
+ */
 export function PhraseFilters({ state, store, actions }: PhraseFiltersProps) {
   const { snapshot, filter } = state
   const { t } = useI18n()
