@@ -5,27 +5,30 @@ import type { DatabaseResolver } from '../database/connection'
 export interface RunningInference {
   phase: 'running'
   request: HelpDoInferenceRequest
-  /** Names this run: an older one that ends late changes nothing. */
+  /** Identifies this run: an older run that ends late changes nothing. */
   attempt: string
 }
 
 export type HelpDoInferenceState =
   | { phase: 'idle' }
   | RunningInference
-  /** The next run for the same text sends the same request, which the service then recognises. */
+  /** The next run for the same text repeats this request, which the service recognises by its id. */
   | { phase: 'retryable'; request: HelpDoInferenceRequest }
 
 export interface HelpDoAccountRow {
-  /** How far the service's changes have been read. */
+  /** Position up to which the service's changes have been read. */
   cursor: number
   inference: HelpDoInferenceState
 }
 
-/** What is kept for each owner of to-dos: one sentence at a time becomes to-dos. */
+/**
+ * Stores for each owner of to-dos how far the service's changes have been read, and the sentence that the
+ * service is turning into to-dos. Only one sentence at a time is being turned into to-dos.
+ */
 export class HelpDoAccountStore {
   constructor(private readonly resolveDb: DatabaseResolver) {}
 
-  /** Makes the account on its first use; only then can it own to-dos. */
+  /** Creates the account on its first use. To-dos can be stored only for an owner who has one. */
   read(owner: string): HelpDoAccountRow {
     const db = this.resolveDb()
     db.prepare('INSERT INTO help_do_accounts (owner) VALUES (?) ON CONFLICT DO NOTHING').run(owner)
@@ -56,7 +59,7 @@ export class HelpDoAccountStore {
     })()
   }
 
-  /** False when the run is no longer the current one. */
+  /** Ends a run. Returns false when it is no longer the current one. */
   finish(owner: string, { request, attempt }: RunningInference, outcome: 'idle' | 'retryable'): boolean {
     const finished: HelpDoInferenceState =
       outcome === 'idle' ? { phase: 'idle' } : { phase: 'retryable', request }

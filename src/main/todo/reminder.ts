@@ -3,7 +3,7 @@ import type { HelpDoReminderState, HelpDoWriteState } from './rows'
 
 export const INITIAL_REMINDER: HelpDoReminderState = { phase: 'disabled', lastShown: null }
 
-/** The reminder of a to-do that is being stored. */
+/** Returns the state of the reminder for a to-do that is being stored. */
 export function computeReminder(
   previous: HelpDoReminderState,
   { state, remind_at: at }: HelpDoTodo,

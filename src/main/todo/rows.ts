@@ -1,13 +1,16 @@
 import type { HelpDoConflict, HelpDoRemote, HelpDoTodo, TodoEdits } from '#shared/todo/records'
 
-/** What the service hasn't confirmed. `base` is its copy that the edit or the deletion started from. */
+/**
+ * The change of a to-do that the service hasn't confirmed yet. `base` is the service's copy that the edit or
+ * the deletion started from.
+ */
 export type HelpDoWriteState =
   | { phase: 'synced' }
   | { phase: 'create' }
   | { phase: 'update' | 'delete'; base: HelpDoTodo }
-  /** Deleted before the service confirmed that it was made. */
+  /** The user deleted the to-do before the service confirmed its creation. */
   | { phase: 'delete_unconfirmed' }
-  /** The edits can't be laid over the service's copy: both are kept until the user chooses. */
+  /** The user's edits can't be merged with the service's copy: both are kept until the user chooses. */
   | { phase: 'conflict'; intent: HelpDoConflict['intent']; remote: HelpDoRemote; edits: TodoEdits }
 
 /** `lastShown` is the time of the last reminder that was shown: it isn't shown again for the same time. */
@@ -17,31 +20,37 @@ export type HelpDoReminderState =
   | { phase: 'delivering'; at: string; lastShown: string | null; attempt: string }
   | { phase: 'retry_wait'; at: string; retryAt: string; lastShown: string | null }
 
-/** What the service is to hear of a to-do as it stands. */
+/** A change that the service hasn't confirmed, with the to-do as it is now. */
 export type HelpDoPendingUpload = { todo: HelpDoTodo; revision: number } & (
   | { operation: 'create' | 'delete_unconfirmed' }
   | { operation: 'update' | 'delete'; base: HelpDoTodo }
 )
 
-/** Sent ahead of a deletion: a creation that arrives late finds a completed to-do that reminds of nothing. */
+/**
+ * Sent before the deletion of a to-do whose creation wasn't answered. It stores the to-do as completed and
+ * without a reminder: a creation that arrives late is refused then.
+ */
 export interface HelpDoCreationCancellation {
   todo: HelpDoTodo
   revision: number
   operation: 'cancel_create'
 }
 
-/** One request to the service. Its ticket tells the service that it comes again, and us which one was answered. */
+/**
+ * One request to the service. By its ticket the service recognises a repeated request, and the application
+ * the answer to it.
+ */
 export type HelpDoUploadRequest = { ticket: string } & (HelpDoPendingUpload | HelpDoCreationCancellation)
 
 export type HelpDoUploadState =
   | { phase: 'idle' }
-  /** The request may have reached the service: it stays as it is until it is answered. */
+  /** The request may have reached the service: it is repeated unchanged until it is answered. */
   | { phase: 'awaiting_ack'; request: HelpDoUploadRequest }
 
 export interface HelpDoTodoRow {
   todo: HelpDoTodo
   write: HelpDoWriteState
-  /** Moves with every change that a user could see, so that a command for an older copy is recognised. */
+  /** Increases with every change that a user can see, so that a command for an older copy is recognised. */
   revision: number
   reminder: HelpDoReminderState
   upload: HelpDoUploadState

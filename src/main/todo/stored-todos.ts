@@ -10,7 +10,7 @@ import {
   type TodoColumns,
 } from './rows'
 
-/** The rows of all owners' to-dos. Every change of a to-do goes through `store`. */
+/** The to-dos of all owners in the database. Every change of a to-do goes through `store`. */
 export class StoredTodos {
   readonly accounts: HelpDoAccountStore
 
@@ -22,7 +22,10 @@ export class StoredTodos {
     return this.select(owner, 'id = ?', id)[0]
   }
 
-  /** `previous` is the row as it was read last. An upload on its way is forgotten unless it is handed on. */
+  /**
+   * Writes a to-do. `previous` is its row as it was last read. A request that is still unanswered is
+   * forgotten, unless it is passed as `upload`.
+   */
   store(
     owner: string,
     todo: HelpDoTodo,
@@ -56,7 +59,7 @@ export class StoredTodos {
     return { todo, write, revision, reminder, upload }
   }
 
-  /** Puts the service's side in place of the row. */
+  /** Replaces the row by the service's copy, or deletes it when the service has none. */
   remote(owner: string, remote: HelpDoRemote, previous: HelpDoTodoRow): void {
     if (remote.kind === 'record') {
       this.store(owner, remote.todo, { phase: 'synced' }, previous)
@@ -82,7 +85,10 @@ export class StoredTodos {
   }
 }
 
-/** An acknowledgement alone leaves the revision, so that a page can go on with the copy it holds. */
+/**
+ * The revision stays the same when the service has only confirmed a change, so that a page can go on with the
+ * copy it has.
+ */
 function nextRevision(todo: HelpDoTodo, write: HelpDoWriteState, previous?: HelpDoTodoRow): number {
   if (!previous) return 1
   const looksTheSame =

@@ -30,7 +30,7 @@ const create = () =>
 const choose = (choice: 'local' | 'remote') => store.resolve(ME, { kind: 'resolve', ...seen(), choice })
 
 describe('an upload', () => {
-  test('is repeated as it was until it is answered, and edits made meanwhile follow it', () => {
+  test('is repeated unchanged until it is answered, and later edits are sent afterwards', () => {
     receive()
     edit({ title: 'Sent' })
     const request = claim()
@@ -50,7 +50,7 @@ describe('an upload', () => {
     expect(milk().revision).toBe(revision + 1)
   })
 
-  test('that changes nothing but the version leaves the copy that a page holds valid', () => {
+  test('leaves the copy in a page valid when its answer changes only the version', () => {
     receive()
     edit({ title: 'Sent' })
     const held = seen()
@@ -81,7 +81,7 @@ describe('an upload', () => {
     },
   )
 
-  test('that is refused is made anew', () => {
+  test('that was refused is sent again with a new ticket', () => {
     create()
     const refused = claim()
     expect(store.rejectUpload(ME, refused)).toBe('unchanged')
@@ -118,19 +118,19 @@ describe('a conflict', () => {
     })
   })
 
-  test('gives way to the service when the user says so', () => {
+  test('ends with the service’s copy when the user chooses it', () => {
     disagree()
     choose('remote')
     expect(milk()).toMatchObject({ todo: theirs, write: { phase: 'synced' } })
   })
 
-  test('about a deletion deletes what the service has now', () => {
+  test('about a deletion deletes the service’s latest copy when the user insists', () => {
     disagree(record(theirs), remove)
     choose('local')
     expect(milk()).toMatchObject({ todo: { state: 'deleted', version: 2 }, write: { phase: 'delete' } })
   })
 
-  test('with a deleted to-do keeps the edited one as a new one, which does not remind again', () => {
+  test('with a deletion elsewhere keeps the edited to-do as a new one, which does not remind again', () => {
     receive({ remind_at: NOON })
     const { attempt } = store.claimReminder(ME, 'milk', NOON)!
     store.finishReminder(ME, 'milk', attempt, 'shown')
@@ -144,7 +144,7 @@ describe('a conflict', () => {
   })
 })
 
-test('what both sides deleted is gone without a question', () => {
+test('a to-do that was deleted on both sides disappears without a question', () => {
   receive()
   remove()
   store.conflict(ME, claim(), { kind: 'missing' }, true)

@@ -20,11 +20,14 @@ import { pendingUploadOf } from './write-state'
 const SYNCED = { phase: 'synced' } as const
 
 /**
- * Keeps to-dos in step with the service. The user never waits for it: a request stays in its row as it was sent, and
- * its answer is laid over whatever the row has become meanwhile.
+ * Synchronises to-dos with the service. The user never has to wait for it: a request is stored with its to-do
+ * until it is answered, and the answer is merged with the edits that were made meanwhile.
  */
 export class TodoSync extends StoredTodos {
-  /** What is to be sent for a to-do; the same again while it isn't answered. */
+  /**
+   * Returns the request to send for a to-do: the same one again while it isn't answered, `null` when nothing
+   * has to be sent.
+   */
   claimUpload(owner: string, id: string): HelpDoUploadRequest | null {
     return this.inTransaction(() => {
       const row = this.get(owner, id)
@@ -41,14 +44,14 @@ export class TodoSync extends StoredTodos {
     })
   }
 
-  /** The row whose upload waits for the answer to exactly this request. */
+  /** Returns the to-do's row if it still waits for the answer to exactly this request. */
   awaiting(owner: string, request: HelpDoUploadRequest): HelpDoTodoRow | undefined {
     const row = this.get(owner, request.todo.id)
     const isAwaited = row?.upload.phase === 'awaiting_ack' && row.upload.request.ticket === request.ticket
     return isAwaited ? row : undefined
   }
 
-  /** The service has taken the request; `todo` is its copy since. */
+  /** Called when the service has accepted a request. `todo` is the copy that the service has now. */
   acknowledge(owner: string, request: HelpDoUploadRequest, todo: HelpDoTodo): void {
     const row = this.awaiting(owner, request)
     if (!row) return
@@ -74,7 +77,10 @@ export class TodoSync extends StoredTodos {
     }
   }
 
-  /** The service has another copy than the request expected. True when there is something new to send. */
+  /**
+   * Called when the service has another copy than the request expected. Merges it with the user's edits, or
+   * leaves the choice to the user. Returns true when there is something new to send.
+   */
   conflict(owner: string, request: HelpDoUploadRequest, remote: HelpDoRemote, merge: boolean): boolean {
     const row = this.awaiting(owner, request)
     const pending = row && pendingUploadOf(row)
@@ -109,7 +115,10 @@ export class TodoSync extends StoredTodos {
     return false
   }
 
-  /** The service refuses the request for good. "revised" when there is something newer to send. */
+  /**
+   * Called when the service refuses a request for good. Returns "revised" when there is something newer to
+   * send.
+   */
   rejectUpload(owner: string, request: HelpDoUploadRequest): 'revised' | 'unchanged' {
     const row = this.awaiting(owner, request)
     if (!row) return 'revised'
@@ -120,7 +129,7 @@ export class TodoSync extends StoredTodos {
     return isSame ? 'unchanged' : 'revised'
   }
 
-  /** Takes what has changed on the service, and remembers where its next page begins. */
+  /** Stores changes from the service, and the position at which the next page of them begins. */
   applyPage(owner: string, todos: HelpDoTodo[], cursor: number): void {
     this.inTransaction(() => {
       for (const todo of todos) this.applyChange(owner, todo)
@@ -128,7 +137,7 @@ export class TodoSync extends StoredTodos {
     })
   }
 
-  /** The user's choice in a conflict; false when it was made on an older copy. */
+  /** Carries out the user's choice in a conflict. Returns false when the user made it on an older copy. */
   resolve(owner: string, command: Extract<HelpDoCommand, { kind: 'resolve' }>): boolean {
     return this.inTransaction(() => {
       const row = this.get(owner, command.id)
@@ -147,7 +156,8 @@ export class TodoSync extends StoredTodos {
       this.remote(owner, remote, row)
       if (command.choice === 'local' && intent === 'update') {
         const again = { ...row.todo, id: randomUUID(), version: 0, seq: 0 }
-        // It follows the old row, or a reminder that was shown would be shown again.
+        // The old row is passed so that the new to-do takes over its reminder: one that was shown isn't shown
+        // again.
         this.store(owner, again, { phase: 'create' }, row)
       }
       return true
@@ -174,7 +184,7 @@ export class TodoSync extends StoredTodos {
   }
 }
 
-/** The to-do was deleted here before its creation was answered. */
+/** Whether the user deleted the to-do before its creation was answered. */
 function isOvertakenCreation(row: HelpDoTodoRow, request: HelpDoUploadRequest): boolean {
   return request.operation === 'create' && row.write.phase === 'delete_unconfirmed'
 }
@@ -190,7 +200,7 @@ function liveTodoOf(remote: HelpDoRemote): HelpDoTodo | null {
   return remote.kind === 'record' && remote.todo.state !== 'deleted' ? remote.todo : null
 }
 
-/** The service's copy, when it was made by this very request or by one before it. */
+/** Returns the service's copy if it was created by this request, or by an earlier one for the same to-do. */
 function ownCreationIn(
   remote: HelpDoRemote,
   { operation, todo }: HelpDoUploadRequest,

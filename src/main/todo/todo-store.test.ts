@@ -47,7 +47,7 @@ describe('a sentence', () => {
     )
   })
 
-  test('that was cut off is tried again with the same request, and makes nothing twice', () => {
+  test('that was interrupted is tried again with the same request, and makes nothing twice', () => {
     const first = begin('milk, Ada, plants')
     expect(store.accounts.begin(ME, 'something else')).toBe('busy')
     store.recover(ME)
@@ -77,7 +77,7 @@ describe('an edit', () => {
     expect(milk().todo.updated_at).toBe('2026-05-01T12:01:00.001Z')
   })
 
-  test('starts from what the service had, through all further edits', () => {
+  test('keeps the copy of the service that it started from, through all further edits', () => {
     receive()
     edit({ title: 'Buy oat milk' })
     edit({ completed: true })
@@ -108,7 +108,7 @@ describe('a reminder', () => {
     expect(store.due(ME, LATER)).toEqual(['milk'])
   })
 
-  test('that could not be shown comes again a minute later, for one claimant alone', () => {
+  test('that could not be shown is due again a minute later, and can be claimed only once', () => {
     receive({ remind_at: NOON })
     const { attempt } = store.claimReminder(ME, 'milk', NOON)!
     expect(store.claimReminder(ME, 'milk', NOON)).toBeNull()
@@ -118,7 +118,7 @@ describe('a reminder', () => {
     expect(store.claimReminder(ME, 'milk', LATER)).toMatchObject({ todo: { id: 'milk' } })
   })
 
-  test('that the end of the application cut off is due again', () => {
+  test('that was interrupted by the end of the application is due again', () => {
     receive({ remind_at: NOON })
     store.claimReminder(ME, 'milk', NOON)
     expect(store.due(ME, LATER)).toEqual([])

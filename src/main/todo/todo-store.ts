@@ -16,9 +16,12 @@ const REMINDER_RETRY_MS = 60_000
 
 type EditCommand = Extract<HelpDoCommand, { kind: 'update' | 'delete' }>
 
-/** The to-dos of each owner. Every edit is in the database at once and waits there until the service has taken it. */
+/**
+ * Stores the to-dos of each owner. Every edit is in the database at once, and pending until the service has
+ * accepted it.
+ */
 export class HelpDoTodoStore extends TodoSync {
-  /** For the page. `status` is how the last synchronisation went. */
+  /** Returns what the to-do page shows. `status` is the result of the last synchronisation. */
   snapshot(owner: string, status: 'ready' | 'offline' | 'error'): HelpDoSnapshot {
     const { inference } = this.accounts.read(owner)
     const draft = inference.phase === 'idle' ? null : inference.request.text
@@ -39,14 +42,17 @@ export class HelpDoTodoStore extends TodoSync {
     return snapshot
   }
 
-  /** Makes the to-dos of an inference; false when its run is no longer the current one. */
+  /**
+   * Creates the to-dos that the service has made from a sentence. Returns false when that run is no longer
+   * the current one.
+   */
   applyPlan(owner: string, running: RunningInference, { actions }: HelpDoPlan): boolean {
     return this.inTransaction(() => {
       if (!this.accounts.finish(owner, running, 'idle')) return false
       const { request_id, local_now } = running.request
       const createdAt = new Date(local_now).toISOString()
       for (const [index, { title, notes, remind_at }] of actions.entries()) {
-        // The same plan again, after a retry, finds its to-dos by their ids.
+        // When the same plan arrives again after a retry, its to-dos already exist under these ids.
         const id = `${request_id}_${index}`
         if (this.get(owner, id)) continue
         const todo: HelpDoTodo = {
@@ -69,7 +75,10 @@ export class HelpDoTodoStore extends TodoSync {
     })
   }
 
-  /** An edit or a deletion by the user; false when it was made on an older copy, or the to-do takes none. */
+  /**
+   * Applies an edit or a deletion by the user. Returns false when it was made on an older copy, or when the
+   * to-do is deleted or in conflict.
+   */
   change(owner: string, command: EditCommand): boolean {
     const row = this.get(owner, command.id)
     if (!row) return false
@@ -83,13 +92,16 @@ export class HelpDoTodoStore extends TodoSync {
     return true
   }
 
-  /** What the service hasn't confirmed yet. */
+  /** Returns the changes that the service hasn't confirmed yet. */
   pending(owner: string): HelpDoPendingUpload[] {
     const rows = this.select(owner, "write_phase IN ('create', 'update', 'delete', 'delete_unconfirmed')")
     return rows.flatMap(row => pendingUploadOf(row) ?? [])
   }
 
-  /** Takes up what the end of the process cut off. Comes before the first other use of an owner's to-dos. */
+  /**
+   * Resets what was interrupted when the process ended. Must be called before an owner's to-dos are used in
+   * any other way.
+   */
   recover(owner: string): void {
     this.inTransaction(() => {
       const { inference } = this.accounts.read(owner)
@@ -104,7 +116,7 @@ export class HelpDoTodoStore extends TodoSync {
     })
   }
 
-  /** The to-dos to remind of, the earliest first. */
+  /** Returns the ids of the to-dos whose reminders are due, the earliest first. */
   due(owner: string, now: string): string[] {
     return this.resolveDb()
       .prepare<{ owner: string; now: string }, string>(
@@ -119,7 +131,9 @@ export class HelpDoTodoStore extends TodoSync {
       .all({ owner, now })
   }
 
-  /** Only who has claimed a reminder shows it. Null when it isn't due, or somebody else has it. */
+  /**
+   * Reserves a reminder for the caller, who then shows it. `null` when it isn't due or is already reserved.
+   */
   claimReminder(owner: string, id: string, now: string): { todo: HelpDoTodo; attempt: string } | null {
     const row = this.get(owner, id)
     if (!row) return null
@@ -134,7 +148,7 @@ export class HelpDoTodoStore extends TodoSync {
     return isMine ? { todo, attempt } : null
   }
 
-  /** A reminder that couldn't be shown is due again a minute later. */
+  /** Stores whether a claimed reminder was shown. If it wasn't, it is due again a minute later. */
   finishReminder(owner: string, id: string, attempt: string, outcome: 'shown' | 'failed'): void {
     const row = this.get(owner, id)
     if (row?.reminder.phase !== 'delivering' || row.reminder.attempt !== attempt) return
@@ -149,7 +163,7 @@ export class HelpDoTodoStore extends TodoSync {
     )
   }
 
-  /** False when the row has moved on since it was read. */
+  /** Returns false when the row has changed since it was read. */
   private replaceReminder(
     owner: string,
     { todo, revision, reminder: previous }: HelpDoTodoRow,
@@ -183,7 +197,10 @@ function edited(todo: HelpDoTodo, command: EditCommand): HelpDoTodo {
   return withTodoState({ ...todo, ...changes, updated_at }, state)
 }
 
-/** Now, or later when the clock was set back: an edit is always newer than the one before it. */
+/**
+ * Returns the current time, or a later one if the clock was set back: an edit is always newer than the one
+ * before it.
+ */
 function timeAfter(previous: string): string {
   const time = Math.max(Date.now(), Date.parse(previous) + 1)
   return new Date(Math.min(time, Date.parse(LATEST_REMINDER))).toISOString()

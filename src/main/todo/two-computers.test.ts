@@ -13,7 +13,9 @@ const db = openInMemoryDatabase()
 afterAll(() => db.close())
 const store = new HelpDoTodoStore(() => db)
 
-/** Takes a change of the copy that it has, and each request once. */
+/**
+ * Simulates the service. It accepts only changes to its current copy of a to-do, and each request only once.
+ */
 class Service {
   readonly todos = new Map<string, HelpDoTodo>()
   readonly late: HelpDoUploadRequest[] = []
@@ -155,7 +157,10 @@ function run(steps: Step[]) {
   return { service, computers }
 }
 
-/** The network works again, and the user answers every question. Gives how many there were. */
+/**
+ * Synchronises until nothing is pending, over a network that works, and keeps the local version in every
+ * conflict. Returns the number of conflicts.
+ */
 function settle(computers: readonly Computer[]) {
   let questions = 0
   for (let round = 0; round < 4; round++) {

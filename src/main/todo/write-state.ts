@@ -1,6 +1,9 @@
 import type { HelpDoPendingUpload, HelpDoTodoRow, HelpDoWriteState } from './rows'
 
-/** The write state after an edit or a deletion by the user; null when the to-do takes none. */
+/**
+ * Returns the write state after an edit or a deletion by the user. `null` when the to-do is deleted or in
+ * conflict, and can't be changed.
+ */
 export function nextWritePhase(
   { todo, write }: HelpDoTodoRow,
   kind: 'update' | 'delete',

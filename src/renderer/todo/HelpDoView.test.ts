@@ -1,4 +1,5 @@
-// The page over the real store. The test stands for the service: it makes to-dos of sentences and takes uploads.
+// The to-do page with the real store. The test simulates the service: it turns sentences into to-dos and
+// accepts uploads.
 import path from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import {
@@ -17,7 +18,7 @@ const store = new HelpDoTodoStore(() => db)
 const commands: HelpDoCommand[] = []
 const commandsOf = (kind: HelpDoCommand['kind']) => commands.filter(command => command.kind === kind)
 
-/** One to-do for each part of a sentence. */
+/** Makes one to-do from each part of a sentence. */
 function plan(sentence: string): HelpDoPlan {
   const titles = sentence.split(/, | and /).filter(title => title !== 'hello')
   return {
@@ -95,14 +96,14 @@ test('a sentence becomes to-dos, once, however often Enter is pressed', async ()
   await seen(BADGE).toEqual(['SYNCED'])
 })
 
-test('a sentence that holds no to-do stays to be written anew', async () => {
+test('a sentence without a to-do stays in the field, so that the user can change it', async () => {
   await page.type('hello')
   await page.press('Enter')
   await expect.poll(lastToast).toBe('No to-do found. Try naming one thing to do.')
   await expect.poll(() => page.hear()).toBe('textbox What’s next? hello')
 })
 
-test('a to-do is ticked once by two quick clicks, and goes to those that are done', async () => {
+test('two quick clicks complete a to-do only once, and it moves to the completed ones', async () => {
   await page.call('pressTwice', 'Complete buy milk')
   await seen('.todo-row[data-state=done] .todo-row__title').toEqual(['buy milk'])
   expect(commandsOf('update')).toHaveLength(1)
@@ -131,7 +132,7 @@ test('details are edited together; subtasks are ticked in the list', async () =>
   expect(stored('Call Bob').notes).toContain('- [x] Find his number')
 })
 
-test('what was changed elsewhere meanwhile is not written over', async () => {
+test('saving does not overwrite a change that was made elsewhere meanwhile', async () => {
   await press('Call BobBy AI')
   await write('Name', 'Visit Bob')
   const before = commands.length
@@ -146,7 +147,7 @@ test('what was changed elsewhere meanwhile is not written over', async () => {
   await expect.poll(() => page.call('readField', 'Name')).toBe('Write to Bob')
 })
 
-test('what is being written in the details stays whole', async () => {
+test('a line that becomes a subtask stays in the notes until the field loses the focus', async () => {
   await write('Notes', '')
   for (const letter of '- [ ] Pay') await page.type(letter)
   await page.call('dictate', true)
@@ -158,7 +159,7 @@ test('what is being written in the details stays whole', async () => {
   expect(await read('.todo-detail li')).toContain('Pay')
 })
 
-test('a to-do is deleted after a question', async () => {
+test('a to-do is deleted only after a confirmation, for which holding the key is not enough', async () => {
   await press('Delete to-do')
   await press('Cancel')
   await page.call('focus', 'Delete to-do')
@@ -173,13 +174,13 @@ test.each([
   ['k', 'KeyK'],
   ['л', 'KeyK'],
   ['k', 'KeyV'],
-])('Ctrl+K leads to the composer on a keyboard that writes %s by its %s', async (key, code) => {
+])('Ctrl+K focuses the composer on a keyboard that writes %s with its key %s', async (key, code) => {
   await page.call('focus', 'Sync to-dos')
   await page.call('pressShortcut', key, code)
   expect(await page.hear()).toContain('What’s next?')
 })
 
-test('the user decides between two versions', async () => {
+test('the user chooses between two conflicting versions', async () => {
   const { local_revision, ...todo } = stored('write to Eve')
   store.change(EMAIL, { kind: 'update', ...todo, local_revision, changes: { title: 'Write to Eve today' } })
   const remote = { ...todo, title: 'Write to Eve tomorrow', version: 9, seq: 9 }
@@ -195,7 +196,7 @@ test('the user decides between two versions', async () => {
   await seen(TITLES).toContain('Write to Eve tomorrow')
 })
 
-test('the next user sees nothing of it', async () => {
+test('the next user sees nothing of the previous user’s to-dos', async () => {
   await page.call('show', { email: 'eve@example.com' })
   await seen('.list-screen__empty').toEqual(['Nothing to do'])
   expect(await page.call('readField', 'What’s next?')).toBe('')

@@ -23,21 +23,21 @@ import { useTodoActions } from './useTodoActions'
 import '../widgets/list-screen.css'
 import './HelpDoView.css'
 
-/** What another part of the window wants to see here. */
+/** What another part of the window asks this page to open: the composer, or the details of a to-do. */
 export type TodoOpenRequest = { kind: 'none' | 'compose' } | { kind: 'detail'; id: string }
 
 interface HelpDoViewProps {
   api: TodoApi
-  /** Whose to-dos they are. */
+  /** E-mail address of the user whose to-dos are shown. */
   email: string
   opened: TodoOpenRequest
-  /** The request was carried out. */
+  /** Called when the request has been carried out. */
   onOpened: (request: TodoOpenRequest) => void
 }
 
-/** To-dos, made of sentences. */
+/** The to-do page. The user types sentences, from which to-dos are made. */
 export function HelpDoView(props: HelpDoViewProps) {
-  // Nothing that one user has seen or written here is shown to the next.
+  // The key gives each user a page of their own, so that nothing of the previous user is shown.
   return <TodoPage key={props.email} {...props} />
 }
 
@@ -49,7 +49,7 @@ function TodoPage({ api, email, opened, onOpened }: HelpDoViewProps) {
   const composerField = useRef<HTMLInputElement>(null)
   const { page, tab, pane, composer } = state
   const data = pageDataOf(page)
-  // Nobody knows whether a list is empty that could never be read.
+  // Until a list has been read, the page can't say that it is empty.
   const phase = data ? page.phase : 'loading'
   const { counts, sections } = useMemo(
     () => buildTodoSections(data?.todos ?? [], tab, phase),

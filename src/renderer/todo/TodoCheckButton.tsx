@@ -6,12 +6,12 @@ import './TodoCheckButton.css'
 interface TodoCheckButtonProps {
   title: string
   isDone: boolean
-  /** It keeps the focus meanwhile. */
+  /** Whether a change is being saved. The button is then shown as disabled, but keeps the focus. */
   isBusy?: boolean
   onToggle: () => void
 }
 
-/** Ticks a to-do or a subtask, or opens it again. */
+/** Completes a to-do or a subtask, or reopens it. */
 export function TodoCheckButton({ title, isDone, isBusy, onToggle }: TodoCheckButtonProps) {
   const { t } = useI18n()
   return (

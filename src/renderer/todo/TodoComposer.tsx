@@ -16,12 +16,12 @@ interface TodoComposerProps {
   onSubmit: () => void
 }
 
-/** Takes a sentence, of which to-dos are made. */
+/** The field for a sentence, from which to-dos are made. */
 export function TodoComposer({ field, composer, onInput, onSubmit }: TodoComposerProps) {
   const { t } = useI18n()
   const status = composerStatus(composer, MAX_INFERENCE_TEXT_CHARACTERS)
   const isSubmitting = status === 'submitting'
-  // Here the next sentence is expected, unless the user has gone on in another field.
+  // Focuses the field for the next sentence, unless the user is already typing in another field.
   useEffect(() => {
     const isWritingElsewhere = document.activeElement?.matches('input, textarea')
     if (!isSubmitting && !isWritingElsewhere) field.current!.focus()
@@ -69,7 +69,7 @@ export function TodoComposer({ field, composer, onInput, onSubmit }: TodoCompose
 
 function isComposerKey({ key, code, metaKey, ctrlKey, altKey, shiftKey }: KeyboardEvent): boolean {
   const hasModifier = IS_MAC ? metaKey && !ctrlKey : ctrlKey && !metaKey
-  // Where the keyboard writes no Latin letters, it is the key that has the K elsewhere.
+  // On keyboards without Latin letters, the key in the position of the K counts.
   const isK = /^[a-z]$/i.test(key) ? key.toLowerCase() === 'k' : code === 'KeyK'
   return hasModifier && !altKey && !shiftKey && isK
 }

@@ -30,15 +30,15 @@ import '../widgets/form.css'
 import './TodoDetailPane.css'
 
 interface TodoDetailPaneProps {
-  /** As the page has it now. */
+  /** The latest copy that the page has. */
   todo: LocalTodo
-  /** Answers whether it closed: one that was opened again meanwhile stays. */
+  /** Closes the pane. Returns false when the details were opened again meanwhile: then they stay open. */
   close: () => boolean
-  /** Answers whether it was done. */
+  /** Resolves to true when the command succeeded. */
   run: (command: HelpDoCommand) => Promise<boolean>
 }
 
-/** Everything about one to-do, to be changed. */
+/** The pane in which the user edits or deletes one to-do. */
 export function TodoDetailPane({ todo, close, run }: TodoDetailPaneProps) {
   const { t } = useI18n()
   const toast = useToast()
@@ -49,12 +49,12 @@ export function TodoDetailPane({ todo, close, run }: TodoDetailPaneProps) {
   useBorrowedFocus(titleField)
 
   const { phase, draft } = state
-  // Fields that couldn't be used for a moment have lost the focus, and with it the keys of the pane.
+  // Fields lose the focus while they are disabled, and the pane no longer gets key events: focus the title.
   useEffect(() => {
     if (phase === 'editing' && document.activeElement === document.body) titleField.current!.focus()
   }, [phase])
   const { title, notes, reminder, isImportant } = effectiveDraftValues(draft)
-  // What still stands in the field for the next subtask is saved with the rest.
+  // Text that is still in the field for the next subtask is saved as a subtask, too.
   const { draft: wholeDraft } = todoDetailReducer(state, { type: 'add_subtask' })
   const check = checkTodoEditConflicts(wholeDraft, todo)
   const canBeSaved =
@@ -79,12 +79,13 @@ export function TodoDetailPane({ todo, close, run }: TodoDetailPaneProps) {
     finish(!hasChanges || (await run({ kind: 'update', ...seenCopyOf(todo), changes })))
   }
   const remove = async ({ detail: clickCount }: MouseEvent) => {
-    // Whoever clicks twice at once hasn't seen the question.
+    // The second click of a double click must not confirm the deletion: the user hasn't seen the question
+    // yet.
     if (clickCount > 1 || !store.send({ type: 'delete' })) return
     if (store.read().phase === 'deleting') finish(await run({ kind: 'delete', ...seenCopyOf(todo) }))
   }
   const closeByKey = (event: KeyboardEvent) => {
-    // The same key gives a dictation up, and what was written stays.
+    // During a dictation Escape cancels the dictation. The pane stays open, with what the user has typed.
     if (event.key === 'Escape' && !event.nativeEvent.isComposing && !isDictating) close()
   }
 
@@ -150,7 +151,7 @@ export function TodoDetailPane({ todo, close, run }: TodoDetailPaneProps) {
           <Button
             variant={isAskingToDelete ? 'danger' : 'ghost'}
             disabled={phase === 'saving' || phase === 'deleting'}
-            // A key that is held must not answer the question as well.
+            // While the key is held, its repeated events must not confirm the deletion.
             onKeyDown={event => event.repeat && event.preventDefault()}
             onClick={remove}
           >

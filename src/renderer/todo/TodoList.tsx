@@ -10,14 +10,17 @@ import { TodoRow } from './TodoRow'
 import type { EmptyReason, TodoSections } from './todo-sections'
 import type { TodoActions } from './useTodoActions'
 
-/** So many more at a time: what was done in years stays in the list. */
+/**
+ * Number of to-dos that are rendered at first, and added when the user scrolls to the end. Completed ones
+ * stay in the list for years.
+ */
 const PAGE_SIZE = 60
 
 interface TodoListProps {
   tab: TodoTab
   sections: TodoSections['sections']
   now: number
-  /** The one whose details are open. */
+  /** Id of the to-do whose details are open. */
   shownId: string | null
   disclosures: HelpDoPageState['disclosures']
   mutatingIds: HelpDoPageState['mutatingIds']
@@ -25,7 +28,7 @@ interface TodoListProps {
   actions: Pick<TodoActions, 'update'>
 }
 
-/** What the selected tab holds. */
+/** Lists the to-dos of the selected tab. */
 export function TodoList(props: TodoListProps) {
   const { tab, sections, now, shownId, disclosures, mutatingIds, store, actions } = props
   const { t } = useI18n()

@@ -3,14 +3,15 @@ import { mergePlainNotes, parseTodoNotes } from '#shared/todo/notes'
 import { useI18n } from '../base/i18n'
 
 interface TodoNotesFieldProps {
-  /** With the subtasks, which the field doesn't show. */
+  /** All notes, including the lines of the subtasks, which the field doesn't show. */
   notes: string
   onEdit: (notes: string) => void
 }
 
 export function TodoNotesField({ notes, onEdit }: TodoNotesFieldProps) {
   const { t } = useI18n()
-  // A line that becomes a subtask stays until the field is left: taken away at its first letter, it would be torn apart.
+  // A line that becomes a subtask stays in the field until the field loses the focus. Otherwise it would
+  // disappear at its first letter, while the user is still typing it.
   const [writing, setWriting] = useState<{ before: string; text: string } | null>(null)
   const current = writing && mergePlainNotes(writing.before, writing.text) === notes ? writing : null
   const write = (text: string) => {

@@ -15,7 +15,7 @@ interface TodoRowProps {
   todo: LocalTodo
   now: number
   isSelected: boolean
-  /** A change of it is on its way. */
+  /** Whether a change of the to-do is being saved. */
   isMutating: boolean
   disclosure: Disclosure
   store: HelpDoPageStore

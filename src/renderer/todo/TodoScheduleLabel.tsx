@@ -1,7 +1,7 @@
 import { useI18n } from '../base/i18n'
 import type { TodoDueLabel } from './due-label'
 
-/** When it is due. What is near has a dot. */
+/** Shows when a to-do is due. */
 export function TodoScheduleLabel({ due }: { due: TodoDueLabel }) {
   const { t } = useI18n()
   if (due.kind === 'none') return null

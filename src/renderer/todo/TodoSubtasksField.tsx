@@ -8,7 +8,7 @@ import { TodoCheckButton } from './TodoCheckButton'
 
 interface TodoSubtasksFieldProps {
   subtasks: TodoSubtask[]
-  /** What is being written of the next one. */
+  /** Text in the field for the next subtask. */
   input: string
   store: TodoDetailStore
 }
@@ -19,7 +19,7 @@ export function TodoSubtasksField({ subtasks, input, store }: TodoSubtasksFieldP
   const add = () => void store.send({ type: 'add_subtask' })
   const addByKey = (event: KeyboardEvent) => {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return
-    // The to-do is saved by its own button.
+    // Enter adds the subtask here. It must not submit the form, which would save the to-do.
     event.preventDefault()
     add()
   }

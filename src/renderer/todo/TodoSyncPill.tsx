@@ -21,7 +21,7 @@ const LOOKS: Record<TodoSyncBadge['phase'], { code: string; hint: string; Icon: 
   synced: { code: 'SYNCED', hint: '待办已同步', Icon: Cloud },
 }
 
-/** Says how the to-dos stand with the service, and synchronises them. */
+/** Shows the state of the synchronisation. A click synchronises the to-dos. */
 export function TodoSyncPill({ badge, onSync }: { badge: TodoSyncBadge; onSync: () => void }) {
   const { t } = useI18n()
   const { code, hint, Icon } = LOOKS[badge.phase]

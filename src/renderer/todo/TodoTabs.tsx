@@ -20,7 +20,7 @@ export function TodoTabs({ tab, counts, onSelect }: TodoTabsProps) {
           { value: 'active', label: `${t('进行中')} ${counts.active}` },
           { value: 'done', label: t('已完成') },
         ]}
-        // The one that is selected already brings the list back too.
+        // A click on the tab that is already selected closes the details of a to-do.
         onPress={onSelect}
       />
     </div>

@@ -48,17 +48,17 @@ test.each([
   expect(effectiveDraftValues(draft).notes).toBe(saved ?? value)
 })
 
-test('an edit that was taken back is none', () => {
+test('an edit that restores the original value does not count', () => {
   const store = edit(title('Visit Ada'), title('Call Ada'))
   expect(store.read().draft.phase).toBe('clean')
-  // Also when it now says what somebody else has written.
+  // Nor does an edit that results in what was written elsewhere meanwhile.
   store.send(title('Visit Ada'))
   store.send({ type: 'received', todo: changed({ title: 'Write to Ada' }) })
   store.send(title('Write to Ada'))
   expect(store.read().draft.phase).toBe('clean')
 })
 
-test('a reminder is written in local time and saved as the instant', () => {
+test('a reminder is entered in local time and saved in UTC', () => {
   const time = new Date(2026, 6, 1, 8, 30).toISOString()
   expect(toLocalDateTimeInput(time)).toBe('2026-07-01T08:30')
   const check = (value: string, latest = todo) =>
@@ -67,7 +67,7 @@ test('a reminder is written in local time and saved as the instant', () => {
   expect(check('2026-99-01T08:30')).toEqual({ phase: 'invalid_reminder' })
 })
 
-test('subtasks are edited in the notes', () => {
+test('subtasks are edited as lines of the notes', () => {
   const store = edit(
     { type: 'subtask_input', value: ' Buy a card ' },
     { type: 'add_subtask' },
@@ -98,7 +98,7 @@ test.each<[TodoDetailAction[], string]>([
   expect(effectiveDraftValues(draft).title).toBe('Visit Ada')
 })
 
-test('the latest version can be taken in place of one’s own edits', () => {
+test('the user can discard their edits and load the latest version', () => {
   const latest = changed({ title: 'Write to Ada' })
   const { draft } = edit(title('Visit Ada'), { type: 'reload', todo: latest }).read()
   expect(draft).toEqual({ phase: 'clean', base: latest })

@@ -1,5 +1,6 @@
-// What the user changes in one to-do before it is saved. Each changed field remembers the to-do that its change
-// started from: so a change made elsewhere meanwhile is noticed, and only where it concerns the same field.
+// The user's edits of one to-do before they are saved. Each edited field remembers the to-do that its edit
+// started from. So a change that was made elsewhere meanwhile is noticed, but only if it concerns the same
+// field.
 
 import { appendSubtaskLine, joinNotes, removeSubtaskLine, toggleSubtaskLine } from '#shared/todo/notes'
 import type { HelpDoTodo, HelpDoTodoChanges, LocalTodo } from '#shared/todo/records'
@@ -8,7 +9,7 @@ import type { ReducerStore } from '../base/useReducerStore'
 export interface TodoDraftValues {
   title: string
   notes: string
-  /** In local time, as its field writes it; empty for none. */
+  /** Local time in the format of its input field, empty for no reminder. */
   reminder: string
   isImportant: boolean
 }
@@ -27,7 +28,7 @@ export type TodoDetailState =
 
 type FieldChange = { [Field in DraftField]: { field: Field; value: TodoDraftValues[Field] } }[DraftField]
 
-/** What can be done only while nothing is on its way or asked. */
+/** Actions that are possible only while nothing is being saved and no question is open. */
 type EditingAction =
   | ({ type: 'edit' } & FieldChange)
   | { type: 'subtask_input'; value: string }
@@ -40,7 +41,7 @@ export type TodoDetailAction =
 
 export type TodoDetailStore = ReducerStore<TodoDetailState, TodoDetailAction>
 
-/** The form in which a field for date and time takes its value. */
+/** Converts a time to the format of a `datetime-local` field. */
 export function toLocalDateTimeInput(time: string | null | undefined): string {
   if (!time) return ''
   const date = new Date(time)
@@ -74,7 +75,10 @@ export function setDraftField<Field extends DraftField>(
   return Object.keys(edits).length > 0 ? { phase: 'dirty', base, edits } : { phase: 'clean', base }
 }
 
-/** Who writes notes may tick a subtask in the list meanwhile: that is no conflict. */
+/**
+ * Replaces the base of a draft by the latest copy. Edited notes are merged with the new ones, so that ticking
+ * a subtask in the list meanwhile is no conflict.
+ */
 function receive(draft: TodoDraft, base: LocalTodo): TodoDraft {
   const { notes, ...edits } = editsOf(draft)
   const joined = notes ? joinNotes(notes.original.notes, notes.value, base.notes) : null
@@ -86,7 +90,10 @@ function receive(draft: TodoDraft, base: LocalTodo): TodoDraft {
 export type TodoEditCheck =
   { phase: 'ready'; changes: Partial<HelpDoTodoChanges> } | { phase: 'conflict' | 'invalid_reminder' }
 
-/** What has to be changed in the latest copy of the to-do, unless somebody else has changed the same fields. */
+/**
+ * Returns what has to be changed in the latest copy of the to-do, or a conflict when the same field was
+ * changed elsewhere, too.
+ */
 export function checkTodoEditConflicts(draft: TodoDraft, latest: HelpDoTodo): TodoEditCheck {
   const { title, notes, reminder, isImportant } = editsOf(draft)
   const edited: [field: keyof HelpDoTodoChanges, original: HelpDoTodo | undefined, value: unknown][] = [
@@ -106,14 +113,17 @@ export function checkTodoEditConflicts(draft: TodoDraft, latest: HelpDoTodo): To
   return { phase: 'ready', changes }
 }
 
-/** Undefined for what is no time. */
+/**
+ * Converts the value of a `datetime-local` field to UTC. `null` for no reminder, `undefined` for an invalid
+ * time.
+ */
 function reminderTime(localDateTime: string): string | null | undefined {
   if (!localDateTime) return null
   const time = new Date(localDateTime)
   return Number.isNaN(time.getTime()) ? undefined : time.toISOString()
 }
 
-/** An action that has no place in the current phase gives back the same state. */
+/** Returns the same object when the action isn't possible in the current phase. */
 export function todoDetailReducer(state: TodoDetailState, action: TodoDetailAction): TodoDetailState {
   const { phase, draft } = state
   switch (action.type) {
@@ -123,7 +133,7 @@ export function todoDetailReducer(state: TodoDetailState, action: TodoDetailActi
     case 'received': {
       if (draft.base.local_revision === action.todo.local_revision) return state
       const received = receive(draft, action.todo)
-      // What was to be deleted is no longer what the user saw.
+      // The to-do has changed since the user chose to delete it, so the question is closed.
       return phase === 'confirm_delete' ? editing(received) : { ...state, draft: received }
     }
     case 'cancel_delete':

@@ -18,12 +18,12 @@ test.each([
   expect(todoDueLabel(new Date(due).toISOString(), state, NOW, 'en-US')).toEqual(label)
 })
 
-test('without a time nothing is due', () => {
+test('a to-do without a valid time has no label', () => {
   expect(todoDueLabel(null, 'open', NOW, 'en-US')).toEqual({ kind: 'none' })
   expect(todoDueLabel('soon', 'open', NOW, 'en-US')).toEqual({ kind: 'none' })
 })
 
-test('the day is written as its language does', () => {
+test('the date in the heading follows the language', () => {
   expect(formatTodoDateHeading(new Date(NOW), 'zh-CN')).toBe('3月10日 星期二')
   expect(formatTodoDateHeading(new Date(NOW), 'en-US')).toBe('Tuesday, March 10')
 })

@@ -3,7 +3,9 @@ import { formatTimeOfDay } from '../base/time-labels'
 
 const DAY_MS = 86_400_000
 
-/** When a to-do is due, as briefly as the day allows. */
+/**
+ * When a to-do is due, in the shortest form: the time today, the weekday within a week, otherwise the date.
+ */
 export type TodoDueLabel =
   { kind: 'none' } | { kind: 'tomorrow' } | { kind: 'overdue' | 'today' | 'weekday' | 'date'; label: string }
 
@@ -17,7 +19,7 @@ export function todoDueLabel(
   if (Number.isNaN(due)) return { kind: 'none' }
   const isOverdue = state === 'open' && due < now
   const write = (options: Intl.DateTimeFormatOptions) => new Date(due).toLocaleString(locale, options)
-  // Days are 23 or 25 hours long where the clocks change.
+  // Rounded, because days are 23 or 25 hours long when the clocks change.
   const daysAhead = Math.round((startOfDay(due) - startOfDay(now)) / DAY_MS)
   if (daysAhead === 0) {
     const label = formatTimeOfDay(due)
@@ -30,7 +32,7 @@ export function todoDueLabel(
 
 const startOfDay = (time: number) => new Date(time).setHours(0, 0, 0, 0)
 
-/** The day that stands under the title of the page. */
+/** Formats the date that is shown below the title of the page. */
 export function formatTodoDateHeading(date: Date, locale: string): string {
   const day = { month: 'long', day: 'numeric' } as const
   if (!/^zh/i.test(locale)) return date.toLocaleDateString(locale, { ...day, weekday: 'long' })

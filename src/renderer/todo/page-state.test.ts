@@ -37,7 +37,7 @@ test.each<[HelpDoPageAction, HelpDoPageAction[]]>([
   [{ type: 'close_detail', pane: { phase: 'detail', id: 'a' } }, [{ type: 'open_detail', id: 'a' }]],
 ])('%j changes nothing after %j', (action, before) => expect(open(...before).send(action)).toBe(false))
 
-test('a sentence that was under way comes back once; what the user types meanwhile stays', () => {
+test('an unfinished sentence is restored once, and does not replace what the user has typed since', () => {
   const draft = 'Call Ada'
   const store = open(loaded({ draft }))
   expect(store.read().composer).toEqual({ phase: 'editing', text: draft })
@@ -53,7 +53,7 @@ test('a sentence that was under way comes back once; what the user types meanwhi
   expect(store.read()).toMatchObject({ composer: { phase: 'unrestored' }, mutatingIds: new Map() })
 })
 
-test('a sentence that came back goes when its to-dos arrive, and stays when there are none', () => {
+test('a restored sentence disappears when its to-dos arrive, and stays when there are none', () => {
   const comeBack = () => open(loaded({ draft: 'Call Ada' }), input('Call Ada '))
   const arrived = comeBack()
   arrived.send(loaded({ todos: [sampleTodo({ id: 'a' }), sampleTodo({ id: 'b' })] }))
@@ -63,14 +63,14 @@ test('a sentence that came back goes when its to-dos arrive, and stays when ther
   expect(fruitless.read().composer).toEqual({ phase: 'editing', text: 'Call Ada ' })
 })
 
-test('what was created can be seen', () => {
+test('after a to-do was created, a tab is selected that shows it', () => {
   const submitOn = (tab: 'active' | 'done') =>
     open({ type: 'select_tab', tab }, input('Call Ada'), { type: 'submit' }, { type: 'created' }).read()
   expect(submitOn('done')).toMatchObject({ tab: 'all', composer: { phase: 'editing', text: '' } })
   expect(submitOn('active').tab).toBe('active')
 })
 
-test('with a to-do go its details and the choice about its subtasks', () => {
+test('when a to-do is gone, its details close and the state of its subtasks is forgotten', () => {
   const toggle = { type: 'toggle_disclosure', id: 'a', defaultState: 'expanded' } as const
   const store = open(loaded(), toggle, { type: 'open_detail', id: 'a' })
   const { disclosures } = store.read()
@@ -82,7 +82,7 @@ test('with a to-do go its details and the choice about its subtasks', () => {
   expect(store.read()).toMatchObject({ pane: { phase: 'list' }, disclosures: new Map() })
 })
 
-test('a selected tab brings its list back; a pane closes itself alone', () => {
+test('selecting the current tab closes the details, and a replaced pane can’t close its successor', () => {
   const store = open(loaded(), { type: 'open_detail', id: 'a' })
   const { pane } = store.read()
   expect(store.send({ type: 'close_detail', pane })).toBe(true)
@@ -96,7 +96,7 @@ test.each([
   ['', 'shortcut'],
   [' 😀😀😀 ', 'ready'],
   ['😀😀😀😀', 'too_long'],
-])('of at most three characters "%s" is %s', (text, status) => {
+])('with a limit of three characters "%s" is %s', (text, status) => {
   expect(composerStatus({ phase: 'editing', text }, 3)).toBe(status)
 })
 
@@ -114,6 +114,6 @@ test.each<[object, TodoPageData, ('idle' | 'refreshing')?]>([
   [{ phase: 'error' }, page('loaded', { status: 'error', pending: 2 })],
   [{ phase: 'pending', count: 2 }, page('loaded', { pending: 2 })],
   [{ phase: 'synced' }, page('loaded', {})],
-])('the badge is %j', (badge, data, refresh = 'idle') =>
+])('the badge for the synchronisation is %j', (badge, data, refresh = 'idle') =>
   expect(helpDoSyncBadge(data, refresh)).toEqual(badge),
 )

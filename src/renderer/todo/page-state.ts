@@ -1,5 +1,5 @@
-// What the to-do page shows. An action that changes nothing gives back the same state: the page starts work only
-// when its action was taken, so nothing runs twice.
+// State of the to-do page. The reducer returns the same object when an action changes nothing. The page
+// starts work only when its action has changed the state, so nothing runs twice.
 import { countCharacters } from '#shared/todo/limits'
 import type { HelpDoSnapshot } from '#shared/todo/records'
 import type { ReducerStore } from '../base/useReducerStore'
@@ -7,7 +7,7 @@ import type { ReducerStore } from '../base/useReducerStore'
 export type TodoTab = 'all' | 'active' | 'done'
 export type Disclosure = 'expanded' | 'collapsed'
 
-/** After a failure the page keeps what it had. */
+/** After a failure the page keeps the data that it had, `null` if there was none. */
 export type TodoPageData =
   | { phase: 'loading' }
   | { phase: 'loaded'; data: HelpDoSnapshot }
@@ -15,7 +15,7 @@ export type TodoPageData =
 
 export type TodoPane = { phase: 'list' } | { phase: 'detail'; id: string }
 
-/** "unrestored" until it is known whether a sentence from before is still to be worked on. */
+/** "unrestored" until the first data says whether an unfinished sentence has to be restored. */
 export type TodoComposerState = { phase: 'unrestored' } | { phase: 'editing' | 'submitting'; text: string }
 
 export interface HelpDoPageState {
@@ -24,9 +24,9 @@ export interface HelpDoPageState {
   pane: TodoPane
   composer: TodoComposerState
   refresh: 'idle' | 'refreshing'
-  /** Whose subtasks the user has opened or closed, by to-do. */
+  /** The subtasks that the user has expanded or collapsed, by the id of their to-do. */
   disclosures: ReadonlyMap<string, Disclosure>
-  /** The to-dos with a command on its way. */
+  /** The to-dos for which a command is running, by their ids. */
   mutatingIds: ReadonlyMap<string, 'updating'>
 }
 
@@ -78,7 +78,7 @@ export function helpDoPageReducer(state: HelpDoPageState, action: HelpDoPageActi
     case 'list':
       return pane.phase === 'list' ? state : { ...state, pane: LIST }
     case 'close_detail':
-      // One that was replaced meanwhile must not close its successor.
+      // If the details were opened again meanwhile, the old pane must not close the new one.
       return pane.phase === 'detail' && pane === action.pane ? { ...state, pane: LIST } : state
     case 'toggle_disclosure': {
       const isExpanded = disclosureOf(disclosures, action.id, action.defaultState) === 'expanded'
@@ -107,7 +107,7 @@ export function helpDoPageReducer(state: HelpDoPageState, action: HelpDoPageActi
       return { ...state, composer: { phase: 'submitting', text: composer.text } }
     case 'created':
       if (composer.phase !== 'submitting') return state
-      // What was created is open, and wants to be seen.
+      // New to-dos are open: leave the tab that shows only completed ones.
       return {
         ...state,
         composer: { phase: 'editing', text: '' },
@@ -145,8 +145,8 @@ function composerAfter(
   { draft, todos }: HelpDoSnapshot,
 ): TodoComposerState {
   if (composer.phase === 'unrestored') return { phase: 'editing', text: draft ?? '' }
-  // A sentence that came back while it was still worked on goes with the arrival of its to-dos: sent once more, it
-  // would make them twice.
+  // This sentence was restored while the service was still making to-dos from it. Now that they have arrived,
+  // clear the field: if the user submitted the sentence again, all of them would be created twice.
   const isWorkedOff = composer.phase === 'editing' && draft === null && before?.draft === composer.text.trim()
   if (!isWorkedOff) return composer
   const known = new Set(before.todos.map(({ id }) => id))
@@ -168,7 +168,7 @@ export type TodoSyncBadge =
   | { phase: 'conflict' | 'pending'; count: number }
   | { phase: 'offline'; pending: number }
 
-/** The first thing that the user should know. */
+/** Returns the state that the badge shows: the one that matters most to the user. */
 export function helpDoSyncBadge(page: TodoPageData, refresh: HelpDoPageState['refresh']): TodoSyncBadge {
   if (refresh === 'refreshing' || page.phase === 'loading') return { phase: 'syncing' }
   const { data } = page

@@ -7,7 +7,7 @@ import { TodoLink } from './todo-link'
 
 beforeEach(() => void vi.spyOn(console, 'error').mockReturnValue())
 
-/** What was asked and not answered yet. */
+/** Requests that haven't been answered yet. */
 class Requests<Answer> {
   readonly waiting: { resolve: (answer: Answer) => void; reject: (error: Error) => void }[] = []
   ask = () => new Promise<Answer>((resolve, reject) => this.waiting.push({ resolve, reject }))
@@ -50,7 +50,7 @@ test('of two reads the later one is shown, whichever is answered first', async (
   expect(pageDataOf(store.read().page)?.pending).toBe(2)
 })
 
-test('what is answered after the page has gone is dropped, also when it is back', async () => {
+test('answers that arrive after the page was hidden are ignored, even when it is shown again', async () => {
   const { link, detach, store, reads, commands } = openPage()
   const done = link.run({ kind: 'infer', text: 'Call Ada' })
   detach()
@@ -63,7 +63,7 @@ test('what is answered after the page has gone is dropped, also when it is back'
   expect(before.refresh).toBe('refreshing')
 })
 
-test('a synchronisation ends also when it failed, and only one runs at a time', async () => {
+test('a synchronisation also ends when it fails, and only one runs at a time', async () => {
   const { link, store, commands, reads } = openPage()
   await link.sync()
   expect(commands).toHaveLength(1)
@@ -74,7 +74,7 @@ test('a synchronisation ends also when it failed, and only one runs at a time', 
   expect(store.read()).toMatchObject({ refresh: 'idle', page: { phase: 'failed', data: { pending: 1 } } })
 })
 
-test('a command that nobody answers has failed', async () => {
+test('a command fails when the main process has no to-dos', async () => {
   const store = createReducerStore(createHelpDoPageState(), helpDoPageReducer)
   const link = new TodoLink({}, 'ada@example.com', store)
   link.attach()

@@ -2,15 +2,21 @@ import type { DesktopApi } from '#shared/desktop-api'
 import type { HelpDoCommand, HelpDoCommandResult } from '#shared/todo/records'
 import type { HelpDoPageStore } from './page-state'
 
-/** A process that doesn't know to-dos has no such methods. */
+/** The methods are missing when the main process doesn't offer to-dos. */
 export type TodoApi = Partial<Pick<DesktopApi, 'helpDoState' | 'helpDoCommand' | 'onHelpDoChanged'>>
 
-/** What one user's page asks of the process behind it. What comes back too late is dropped. */
+/**
+ * Sends the requests of one user's to-do page to the main process. Answers that arrive after the page was
+ * hidden are ignored.
+ */
 export class TodoLink {
   readonly #api: TodoApi
   readonly #email: string
   readonly #store: HelpDoPageStore
-  /** Anew each time the page is shown, with the number of times that the to-dos were read for it. */
+  /**
+   * A new object each time the page is shown, `null` while it is hidden. `reads` counts how often the to-dos
+   * were read, so that only the latest answer is used.
+   */
   #attachment: { reads: number } | null = null
 
   constructor(api: TodoApi, email: string, store: HelpDoPageStore) {
@@ -44,7 +50,9 @@ export class TodoLink {
     if (attachment === this.#attachment) this.#store.send({ type: 'refreshed' })
   }
 
-  /** Settles when the page shows what has changed; null when it went away meanwhile. */
+  /**
+   * Runs a command and resolves when the page shows its result. `null` when the page was hidden meanwhile.
+   */
   run = async (command: HelpDoCommand): Promise<HelpDoCommandResult | null> => {
     const attachment = this.#attachment
     const result = await this.#answer(command)

@@ -16,7 +16,7 @@ const ids = (listed: { id: string }[]) => listed.map(({ id }) => id)
 const ACTIVE = ['at-8', 'at-9', 'newer', 'plain']
 const DONE = ['done-last', 'done-a', 'done-b']
 
-test('the next one due comes first, and the one done last', () => {
+test('open to-dos are sorted by their reminders, and completed ones with the latest first', () => {
   const { counts, sections } = buildTodoSections(todos, 'all', 'loaded')
   expect(counts).toEqual({ all: 7, active: 4, done: 3 })
   expect(sections.kind === 'all' && [ids(sections.active), ids(sections.done)]).toEqual([ACTIVE, DONE])

@@ -11,7 +11,7 @@ export interface TodoSections {
     | { kind: 'active' | 'done'; items: LocalTodo[] }
 }
 
-/** What a tab lists: the next one due comes first, and what was done last. */
+/** Returns the to-dos of a tab: open ones sorted by their reminders, completed ones with the latest first. */
 export function buildTodoSections(
   todos: readonly LocalTodo[],
   tab: TodoTab,

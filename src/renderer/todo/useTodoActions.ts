@@ -12,7 +12,7 @@ import { useToast } from '../widgets/toasts'
 import { composerStatus, type HelpDoPageStore } from './page-state'
 import { type TodoApi, TodoLink } from './todo-link'
 
-/** To be translated. */
+/** Translation keys of the messages for failed commands. */
 export const HELP_DO_REASON_MESSAGES: Record<Extract<HelpDoCommandResult, { ok: false }>['reason'], string> =
   {
     offline: '暂时连不上网络。恢复连接后可以重试。',
@@ -22,14 +22,14 @@ export const HELP_DO_REASON_MESSAGES: Record<Extract<HelpDoCommandResult, { ok: 
     failed: '操作未完成，请重试。',
   }
 
-/** What can be done on the page of to-dos. Whatever fails says so. */
+/** The actions of the to-do page. They show their errors as toasts. */
 export interface TodoActions {
   sync(): void
-  /** Makes to-dos of what stands in the composer. */
+  /** Makes to-dos from the sentence in the composer. */
   submit(): void
   update(todo: LocalTodo, changes: Partial<HelpDoTodoChanges>): void
   resolve(conflict: HelpDoConflict, choice: 'local' | 'remote'): void
-  /** Answers whether it was done. */
+  /** Resolves to true when the command succeeded. */
   run(command: HelpDoCommand): Promise<boolean>
 }
 
@@ -45,7 +45,7 @@ export function useTodoActions(api: TodoApi, email: string, store: HelpDoPageSto
       if (result?.ok === false) show(t(HELP_DO_REASON_MESSAGES[result.reason]))
       return result
     }
-    /** One at a time for each to-do: a second click on it does nothing. */
+    /** Runs one command at a time for each to-do: a second click on the same one does nothing. */
     const mutate = async (id: string, command: HelpDoCommand) => {
       if (!store.send({ type: 'begin_mutation', id })) return
       if (await run(command)) store.send({ type: 'end_mutation', id })
@@ -72,7 +72,10 @@ export function useTodoActions(api: TodoApi, email: string, store: HelpDoPageSto
   }, [link, store, show, t])
 }
 
-/** By it a command names the copy that the user saw: a newer one isn't changed unseen. */
+/**
+ * Identifies the copy that the user saw. The main process refuses a command for an older copy, so that nobody
+ * changes a newer one unseen.
+ */
 export function seenCopyOf({ id, version, updated_at, local_revision }: LocalTodo) {
   return { id, version, updated_at, local_revision }
 }
