@@ -258,15 +258,18 @@ describe('when the back end has lost its accounts', () => {
   test.each([
     ['one that is made now is new', () => register('other@example.com'), ['other@example.com']],
     ['one that was there before gets nothing of another user', () => signInElsewhere(), []],
-  ])('of accounts for another address, %s, even if the lost back end had a wrong clock', async (_, enter, expected) => {
-    const synced = { email, createdAt: '2099-01-01T00:00:00.000Z' }
-    const folder = here.desktop.app.folder('user-data')
-    await writeFile(path.join(folder, 'synced-account.json'), JSON.stringify(synced))
-    here.restart()
-    here.desktop.answers.message = 0
-    expect(await enter()).toMatchObject({ ok: true })
-    expect(replaced()).toEqual(expected)
-  })
+  ])(
+    'of accounts for another address, %s, even if the lost back end had a wrong clock',
+    async (_, enter, expected) => {
+      const synced = { email, createdAt: '2099-01-01T00:00:00.000Z' }
+      const folder = here.desktop.app.folder('user-data')
+      await writeFile(path.join(folder, 'synced-account.json'), JSON.stringify(synced))
+      here.restart()
+      here.desktop.answers.message = 0
+      expect(await enter()).toMatchObject({ ok: true })
+      expect(replaced()).toEqual(expected)
+    },
+  )
 
   async function signInElsewhere() {
     await TestUser.register(newBackend, 'other@example.com')

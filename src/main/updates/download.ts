@@ -2,12 +2,15 @@ import type { Update } from '#desktop/contract'
 import { describeFailure } from '#shared/errors/describe-failure'
 import { logUpdate } from './update-log'
 
-/** Longer without a single byte, and a download is given up. */
+/** A download that receives nothing for this long is cancelled. */
 const IDLE_LIMIT_MS = 45_000
 
 export type DownloadResult = 'done' | 'stalled' | 'stopped'
 
-/** One attempt. What it was cancelled for can't reach the next one: each has its own signal and its own reports. */
+/**
+ * One attempt to download an update. Each attempt has a signal and reports of its own, so that cancelling it
+ * can't affect the next one.
+ */
 export class Download {
   readonly #cancel = new AbortController()
   readonly #update: Update
@@ -18,7 +21,7 @@ export class Download {
     this.#report = report
   }
 
-  /** Rejects with the failure of a download that nobody cancelled. */
+  /** Resolves to how the attempt ended. Rejects when it failed without having been cancelled. */
   async run(): Promise<DownloadResult> {
     const { signal } = this.#cancel
     const idle = setTimeout(() => this.#end('stalled'), IDLE_LIMIT_MS)
@@ -28,7 +31,7 @@ export class Download {
         onProgress: percent => {
           if (signal.aborted) return
           if (percent < 100) idle.refresh()
-          // Unpacking takes its time.
+          // Everything has arrived. Unpacking it may take longer than the limit.
           else clearTimeout(idle)
           this.#report(percent)
         },

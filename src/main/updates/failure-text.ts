@@ -8,15 +8,15 @@ const REFUSALS: Record<UpdateRefusal, string> = {
   'failed-before': '新版本没能在这台电脑上启动。',
 }
 
-/** What the user reads of a failed check or download; pages translate it. */
+/** Returns the message for a failed check or download. Pages translate it. */
 export function failureText(error: unknown, fallback: string): string {
   if (!(error instanceof Error)) return fallback
   const { name, message, code } = error as NodeJS.ErrnoException
   if (code && code in REFUSALS) return REFUSALS[code as UpdateRefusal]
   if (diskFailure(error) === 'full') return '磁盘已满'
-  // What `fetch` throws when the network fails.
+  // `fetch` throws these errors when the network fails.
   if (name === 'TypeError' || name === 'TimeoutError') return '请检查你的网络连接'
-  // An answer that makes no sense: its details are for the log.
+  // The answer was invalid. The details are only for the log.
   if (name === 'ZodError' || name === 'SyntaxError') return fallback
   return message || fallback
 }

@@ -8,7 +8,7 @@ test.each([
   ['1.2', '1.0.0'],
   ['../../terms', '1.0.0'],
   [undefined, '1.0.0'],
-])('the changelog of %s is that of version %s', async (asked, version) => {
+])('a request for the changelog of %s opens that of version %s', async (asked, version) => {
   const desktop = installFakeDesktop()
   const quit = { async prepareUpdateInstall() {}, async recoverFromFailedInstall() {} }
   const { feature } = createUpdates({ desktop, readDeviceId: async () => '', quit })

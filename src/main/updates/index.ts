@@ -11,14 +11,14 @@ import { VersionPolicy } from './version-policy'
 interface UpdatesOptions {
   desktop: Pick<Desktop, 'app' | 'outside' | 'updates'>
   readDeviceId: () => Promise<string>
-  /** Puts the application away for an update. */
+  /** Prepares the application for the restart into an update, or lets it continue when that failed. */
   quit: {
     prepareUpdateInstall(): Promise<void>
     recoverFromFailedInstall(reason: string): Promise<void>
   }
 }
 
-/** What a dictation asks before it starts. */
+/** By this a dictation checks, before it starts, whether this version may still be used. */
 export interface SupportedVersions {
   waitForFirstCheck(): Promise<void>
   isUpdateRequired(): boolean
@@ -35,7 +35,7 @@ export function createUpdates({ desktop, readDeviceId, quit }: UpdatesOptions): 
     updates,
     fetchReleaseNote,
     changed() {
-      // The first snapshot brings it along.
+      // Before the first snapshot nothing is sent: that snapshot will contain the state.
       if (mainState.lastBroadcastedSnapshot) broadcastSessionSnapshot({ skipSideEffects: true })
     },
     prepareInstall: () => quit.prepareUpdateInstall(),

@@ -12,7 +12,7 @@ test.each([
   [250, 100],
 ])('%d percent shows as %d', (percent, shown) => expect(clampProgressPercent(percent)).toBe(shown))
 
-test('progress is told five times a second, its end at once', () => {
+test('progress is reported five times a second, and the end at once', () => {
   const told: number[] = []
   const reports = new ProgressReports(percent => told.push(percent))
   for (const percent of [3, 4, 5]) reports.add(percent)

@@ -1,11 +1,11 @@
 const INTERVAL_MS = 200
 
-/** Any real progress shows as at least 1. */
+/** Rounds to whole percents from 0 to 100. Any progress at all gives at least 1. */
 export function clampProgressPercent(percent: number): number {
   return percent > 0 ? Math.min(100, Math.max(1, Math.round(percent))) : 0
 }
 
-/** Lets the progress of a download through a few times a second, and its end at once. */
+/** Passes on the progress of a download a few times a second, and its end at once. */
 export class ProgressReports {
   readonly #report: (percent: number) => void
   #reported = 0
@@ -24,7 +24,7 @@ export class ProgressReports {
     else this.#timer ??= setTimeout(() => this.#send(), wait)
   }
 
-  /** Forgets what it holds back; the next download begins at 0. */
+  /** Drops the report that is being held back. The next download starts at 0. */
   reset(): void {
     clearTimeout(this.#timer ?? undefined)
     this.#timer = null

@@ -13,7 +13,7 @@ afterAll(async () => {
 })
 afterEach(() => void vi.restoreAllMocks())
 
-test('release notes come from the web site, or not at all', async () => {
+test('release notes come from the web site, and are null when it has none or is too slow', async () => {
   const [newest] = (await fetchReleaseNoteIndex())!
   expect(newest).toEqual({
     version: '1.0.0',
@@ -35,13 +35,13 @@ test('release notes come from the web site, or not at all', async () => {
 test.each([
   ['/covers/new.png', () => `${backend.url}/covers/new.png`],
   ['https://pictures.example/new.png', () => 'https://pictures.example/new.png'],
-])('the cover %s gets its whole address', async (cover, address) => {
+])('the address of the cover %s becomes absolute', async (cover, address) => {
   const note = { version: '1.2.3', title: '', title_en: '', date: '', cover, body: '', body_en: '' }
   vi.spyOn(globalThis, 'fetch').mockResolvedValueOnce(Response.json(note))
   expect((await fetchReleaseNote('1.2.3'))?.coverUrl).toBe(address())
 })
 
-test.each(['v1.2.3', '1.2', '1.2.3/../index'])('nothing is asked for the version "%s"', async version => {
+test.each(['v1.2.3', '1.2', '1.2.3/../index'])('no request is sent for the version "%s"', async version => {
   const request = vi.spyOn(globalThis, 'fetch')
   expect(await fetchReleaseNote(version)).toBeNull()
   expect(request).not.toHaveBeenCalled()

@@ -1,4 +1,4 @@
-// Notes of past releases, which the product's web site publishes. The application does without them.
+// Fetches release notes from the product's web site. The application also works without them.
 import { z } from 'zod'
 import { buildSettings } from '#shared/build-settings'
 import type { ReleaseNote, ReleaseNoteSummary } from '#shared/updates/records'
@@ -16,7 +16,7 @@ const publishedSummarySchema = z.object({
 })
 const publishedNoteSchema = publishedSummarySchema.extend({ body: z.string(), body_en: z.string() })
 
-/** Null when the version has none, or when it can't be had in time. */
+/** `null` when the version has no release note, or when the web site doesn't send it in time. */
 export async function fetchReleaseNote(version: string, timeout = 3_000): Promise<ReleaseNote | null> {
   if (!isReleaseVersion(version)) return null
   try {

@@ -1,6 +1,6 @@
 import { logError, mainLog } from '../base/log'
 
-/** What the updater does, for the log that users send in. */
+/** Logs what the updater does. Users can send this log to the support. */
 export function logUpdate(level: 'info' | 'warn' | 'error', entry: unknown): void {
   if (entry instanceof Error) logError(`[updater] ${level}:`, entry)
   else mainLog(`[updater] ${level}: ${entry}`, level)

@@ -56,7 +56,7 @@ afterEach(async () => {
 const becomes = (state: Partial<UpdateInfo>) =>
   vi.waitFor(() => expect(updater.getState()).toMatchObject(state))
 
-test('a newer version is downloaded by itself; the restart waits until everything is put away', async () => {
+test('a newer version is downloaded automatically, and the restart waits until the application has cleaned up', async () => {
   await updater.check()
   await becomes({ state: 'downloaded', version: '1.1.0', progress: 100 })
   expect(states).toEqual(['checking', 'available', 'downloading', 'downloaded'])
@@ -78,7 +78,7 @@ test('a newer version is downloaded by itself; the restart waits until everythin
   expect(updater.getState().isFirstRunAfterUpdate).toBe(false)
 })
 
-test('work that can’t be saved keeps the application running, and the update can be had again', async () => {
+test('when work can’t be saved, the application continues and the update can be installed later', async () => {
   await updater.check()
   await becomes({ state: 'downloaded' })
   preparations.push(() => Promise.reject(new Error('disk full')))
@@ -93,7 +93,7 @@ test('work that can’t be saved keeps the application running, and the update c
   expect(app.relaunches).toBe(1)
 })
 
-test('a version that the system has installed over the running one begins with a new start', async () => {
+test('a version that the system has installed over the running one is used after a restart', async () => {
   const program = path.join(app.folders, 'program')
   await mkdir(program)
   await updater.start()
@@ -103,7 +103,7 @@ test('a version that the system has installed over the running one begins with a
   expect(app.relaunches).toBe(1)
 })
 
-test('a downloaded version gives way to a newer one of the system, not to an older', async () => {
+test('an installation restarts into the version of the system, unless that is older than the running one', async () => {
   const manifest = path.join(app.folders, 'program/package.json')
   await mkdir(path.dirname(manifest))
   await writeFile(manifest, '{ "version": "1.0.0" }')
@@ -116,7 +116,7 @@ test('a downloaded version gives way to a newer one of the system, not to an old
   expect(app.relaunches).toBe(1)
 })
 
-test('what was downloaded goes once the system has installed a newer version', async () => {
+test('a downloaded version is deleted once the system has installed a newer one', async () => {
   await updater.check()
   await becomes({ state: 'downloaded' })
   const versions = () => readdir(path.join(app.folder('user-data'), 'updates', THIS_SYSTEM))
@@ -126,7 +126,7 @@ test('what was downloaded goes once the system has installed a newer version', a
   await vi.waitFor(async () => expect(await versions()).toEqual([]))
 })
 
-test('an application that the system has removed ends', async () => {
+test('the application quits when the system has uninstalled it', async () => {
   const program = path.join(app.folders, 'program')
   await mkdir(program)
   await writeFile(path.join(program, 'package.json'), '{ "version": "1.0.0" }')
@@ -158,7 +158,7 @@ test.each([
   expect(app.relaunches).toBe(0)
 })
 
-test('a download that stands still for 45 s is begun again once, and then given up', async () => {
+test('a download without progress for 45 seconds is started again once, and then fails', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'performance'] })
   const arrived = async (downloads: number) => {
     await vi.waitFor(() => expect(host.downloads).toBe(downloads))
@@ -181,7 +181,7 @@ test('a download that stands still for 45 s is begun again once, and then given 
   await becomes({ state: 'error', error: '下载更新失败' })
 })
 
-test('closing the news of this version gives up neither a ready update nor a required one', async () => {
+test('closing the news of this version discards neither a downloaded update nor a required one', async () => {
   await updater.check()
   await becomes({ state: 'downloaded' })
   updater.dismiss()
@@ -203,7 +203,7 @@ test('closing the news of this version gives up neither a ready update nor a req
   expect(updater.getState()).toMatchObject({ state: 'idle', version: '', downloadUrl: '' })
 })
 
-test('an update that the feed doesn’t have stays on offer for the user to fetch', async () => {
+test('an update that is missing in the feed stays available, with an address for a manual download', async () => {
   host.feed.packages = {}
   updater.setPolicyFields({
     version: '1.1.0',
@@ -221,7 +221,7 @@ test('a development build says that it can’t update itself', async () => {
   app.isPackaged = false
   await updater.check()
   expect(updater.getState().error).toContain('开发模式')
-  // One that developers only look at ends nothing.
+  // A downloaded update that the developer tools only pretend to have restarts nothing.
   updater.replaceState({ ...updater.getState(), state: 'downloaded' })
   await updater.installAndRestart()
   expect(updater.getState().state).toBe('downloaded')

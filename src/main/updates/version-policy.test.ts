@@ -60,7 +60,7 @@ const cases: [string, Partial<typeof release>, Partial<UpdateInfo>][] = [
 ]
 
 test.each(cases)(
-  '%s is learnt from the back end, or without it from the update host',
+  '%s is reported by the back end or, when that fails, by the update host',
   async (_, change, state) => {
     await backend.set({ release: { ...release, ...change } })
     await policy.checkPolicy()
@@ -73,7 +73,7 @@ test.each(cases)(
   },
 )
 
-test('only who asked hears that nothing can be learnt, or that there is nothing new', async () => {
+test('only a check that the user requested reports a failure, or that there is nothing new', async () => {
   const failAll = async () => {
     await backend.fail({ path: '/v1/version/check', status: 503 })
     await backend.fail({ path: '/releases', status: 503 })
@@ -93,7 +93,7 @@ test('only who asked hears that nothing can be learnt, or that there is nothing 
   expect(updater.getState()).toMatchObject({ state: 'up-to-date', backgroundDownload: false })
 })
 
-test('a dictation waits for the first check, but not for ever', async () => {
+test('a dictation waits for the first check, but no longer than 12 seconds', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout', 'setInterval', 'clearInterval'] })
   await policy.waitForFirstCheck()
   readDeviceId.mockReturnValueOnce(new Promise(() => {}))

@@ -1,4 +1,5 @@
-// Which versions may still be used, and which is the newest: the back end says it, or a file on the update host.
+// Finds out which version is the newest, and whether this one may still be used. The back end says so or,
+// when that fails, a file on the update host.
 import { z } from 'zod'
 import { buildSettings } from '#shared/build-settings'
 import { compareVersions } from '#shared/updates/compare-versions'
@@ -10,10 +11,10 @@ import type { Updater } from './updater'
 
 const CHECK_INTERVAL_MS = 4 * 60 * 60_000
 const REQUEST_TIMEOUT_MS = 5_000
-/** Both requests and a little more. */
+/** Longest time that a dictation waits for the first check: both requests and a little more. */
 const FIRST_CHECK_LIMIT_MS = 2 * REQUEST_TIMEOUT_MS + 2_000
 const WAKE_CHECK_GAP_MS = 30 * 60_000
-/** The network comes back after the machine. */
+/** Time between the end of a sleep and the check: the network needs a moment to come back. */
 const WAKE_CHECK_DELAY_MS = 15_000
 
 export interface VersionPolicyResult {
@@ -76,7 +77,7 @@ export class VersionPolicy {
     await endsWithin(FIRST_CHECK_LIMIT_MS, this.#firstCheck)
   }
 
-  /** The timed checks stood still while the machine slept. */
+  /** Checks again after a long sleep, during which the timer of the regular checks stood still. */
   woke(): void {
     if (!this.#interval || this.#wakeTimer || Date.now() - this.#checkedAt < WAKE_CHECK_GAP_MS) return
     this.#wakeTimer = setTimeout(() => {
@@ -90,7 +91,10 @@ export class VersionPolicy {
     await this.checkPolicy({ manual: true })
   }
 
-  /** Never fails: a check that finds nothing out leaves things as they are, but the user who asked is told. */
+  /**
+   * Never rejects. When the check fails, the state stays as it is, but a user who requested the check gets an
+   * error.
+   */
   async checkPolicy({ manual = false } = {}): Promise<void> {
     const { updater } = this.#options
     if (!manual && ['downloading', 'downloaded'].includes(updater.getState().state)) return

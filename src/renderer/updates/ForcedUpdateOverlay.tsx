@@ -11,8 +11,8 @@ import { useToast } from '../widgets/toasts'
 import './ForcedUpdateOverlay.css'
 
 /**
- * The service no longer understands this version: nobody dictates until it is updated. Where that fails, its user still gets
- * to what they have written.
+ * Covers the window while the service no longer supports this version, so that the user has to update. When
+ * the update fails, they can close the overlay to get to their texts.
  */
 export function ForcedUpdateOverlay() {
   const { t } = useI18n()

@@ -9,7 +9,7 @@ const ReleaseNotesDialog = lazy(
   })),
 )
 
-/** Tells what the updater does, and after an update what is new. */
+/** Shows toasts about updates and, at the first start after one, the release notes. */
 export function UpdateNews() {
   const api = useDesktopApi()
   const [newVersion, setNewVersion] = useState('')

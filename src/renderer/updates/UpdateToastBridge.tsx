@@ -27,7 +27,7 @@ function useUpdateToasts(update: UpdateInfo, actions: UpdateToastActions): void 
   const toast = useToast()
   const { t, language } = useI18n()
   const [toasts] = useState(() => new UpdateToasts(toast))
-  // Only some of the changes are news: which, the toasts know themselves.
+  // Runs after every render: `follow` itself recognises the changes that need a toast.
   useEffect(() => toasts.follow(update, actions, t, language))
   useEffect(() => () => toasts.stop(), [toasts])
 }

@@ -1,6 +1,6 @@
 const SEPARATOR = ' — '
 
-/** A release is called "Name — what is new", or only by what is new. */
+/** Splits the title of a release, which is "Name — summary" or only a summary. */
 export function splitReleaseTitle(title: string): { name: string; summary: string } {
   const at = title.indexOf(SEPARATOR)
   if (at <= 0) return { name: '', summary: title }

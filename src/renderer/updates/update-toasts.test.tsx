@@ -10,7 +10,7 @@ beforeEach(() => {
   vi.clearAllMocks()
 })
 
-/** What a user sees after each of the changes. */
+/** Returns the toasts that are visible after each of the changes. */
 function follow(...changes: Partial<UpdateInfo>[]): string[] {
   const stack = new ToastStack()
   const toasts = new UpdateToasts(stack)
@@ -26,8 +26,8 @@ function follow(...changes: Partial<UpdateInfo>[]): string[] {
   })
 }
 
-describe('what the updater does is told', () => {
-  test('from the offer to the restart, one toast at a time', () =>
+describe('toasts about updates', () => {
+  test('follow the updater from the offer to the restart, one at a time', () =>
     expect(
       follow(
         { state: 'available', version: '1.4.0' },
@@ -42,14 +42,14 @@ describe('what the updater does is told', () => {
       '1.4.0 is ready: Restart to finish the update',
     ]))
 
-  test('but nothing that was so before the window came up', () =>
+  test('do not report a result from before the window was opened', () =>
     expect(follow({ state: 'up-to-date' }, { state: 'checking' }, { state: 'up-to-date' })).toEqual([
       '',
       'Checking for updates',
       'Nuvra is up to date: You have the latest version',
     ]))
 
-  test('and a download that nobody asked for only when it is done', () =>
+  test('mention a download in the background only when it is finished', () =>
     expect(
       follow(
         { state: 'downloading', progress: 5, backgroundDownload: true },
@@ -58,13 +58,13 @@ describe('what the updater does is told', () => {
       ),
     ).toEqual(['', '', '1.4.0 is ready: Restart to finish the update']))
 
-  test('not where the window is covered until the update is there', () =>
+  test('do not appear while the overlay for a required update covers the window', () =>
     expect(
       follow({ state: 'available', updateRequired: true }, { state: 'error', updateRequired: true }),
     ).toEqual(['', '']))
 })
 
-test('what was told ends when nobody follows the updater any more, and is told again to who comes back', () => {
+test('toasts disappear when a page stops following the updater, and are shown again when it continues', () => {
   const stack = new ToastStack()
   const toasts = new UpdateToasts(stack)
   for (const state of ['downloading', 'downloading', 'downloaded', 'downloaded'] as const) {
@@ -76,7 +76,7 @@ test('what was told ends when nobody follows the updater any more, and is told a
   }
 })
 
-test('the first start of a new version shows its notes in the window, or tells where they are', () => {
+test('the first start of a new version opens its release notes, or shows a toast that leads to them', () => {
   const started = { isFirstRunAfterUpdate: true, installedVersion: '2.1.0', releaseTitleEn: 'Faster' }
   expect(follow({ ...started, hasReleaseNote: true })).toEqual([''])
   expect(actions.showReleaseNote).toHaveBeenCalledExactlyOnceWith('2.1.0')
@@ -88,7 +88,7 @@ test.each([
   ['Faster start', '2.1.0', 'Nuvra 2.1', 'Faster start'],
   ['', '1.4.2', 'Nuvra 1.4.2', ''],
   ['', '', '', ''],
-])('the release "%s" of version "%s" is called "%s"', (releaseTitleEn, installedVersion, name, summary) =>
+])('the release "%s" of version "%s" has the name "%s"', (releaseTitleEn, installedVersion, name, summary) =>
   expect(releaseNameOf({ releaseTitle: '', releaseTitleEn, installedVersion }, 'en')).toEqual({
     name,
     summary,

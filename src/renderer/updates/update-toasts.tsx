@@ -9,20 +9,20 @@ export interface UpdateToastActions {
   install(): void
   download(): void
   viewChangelog(): void
-  /** Shows the notes of a version in the window. */
+  /** Opens the release notes of a version in the window. */
   showReleaseNote(version: string): void
 }
 
 const NEWS_AT_START: readonly UpdateState[] = ['available', 'downloading', 'downloaded']
 
-/** An error has more to say than other news. */
+/** Errors are shown for longer than other messages, because they take longer to read. */
 const ERROR_MS = 10_000
 
-/** Tells what the updater does. */
+/** Shows toasts about the state of the updater. */
 export class UpdateToasts {
   readonly #toast: ToastControls
   #last: UpdateInfo | null = null
-  /** The toast of what goes on now; it gives way to that of the next state. */
+  /** The toast for the current state. The toast for the next state replaces it. */
   #current: { id: number; state: UpdateState } | null = null
   #ready: number | null = null
 
@@ -49,7 +49,7 @@ export class UpdateToasts {
     }
   }
 
-  /** Nobody follows the updater any more: what was said of it would stay for ever. */
+  /** Dismisses all toasts. Called when the page stops following the updater: they would stay for ever. */
   stop(): void {
     this.#dismissCurrent()
     this.#dismissReady()
@@ -64,7 +64,7 @@ export class UpdateToasts {
         icon: <CircleCheck />,
       })
     }
-    // The overlay that covers the window speaks instead.
+    // While an update is required, the overlay that covers the window shows the state instead.
     if (updateRequired) return
     if (state === 'checking') {
       this.#show(state, t('正在检查更新'), { icon: <RefreshCw />, closable: false })
@@ -102,7 +102,9 @@ export class UpdateToasts {
     }
   }
 
-  /** The first start of a new version. */
+  /**
+   * Called at the first start of a new version. Opens its release notes or, if it has none, shows a toast.
+   */
   #welcome(
     update: UpdateInfo,
     { showReleaseNote, viewChangelog }: UpdateToastActions,
@@ -136,7 +138,7 @@ export class UpdateToasts {
   }
 }
 
-/** A download that nobody asked for speaks up only when it is done. */
+/** A download in the background is mentioned only when it is finished. */
 const isHidden = ({ backgroundDownload, state }: UpdateInfo) => backgroundDownload && state !== 'downloaded'
 
 function downloadToast({ version, progress }: UpdateInfo, t: Translate) {
@@ -150,7 +152,7 @@ function downloadToast({ version, progress }: UpdateInfo, t: Translate) {
     : { message: t('正在准备更新…'), subtitle: name, progress }
 }
 
-/** A release without a name is called by its version. */
+/** Returns the name and the summary of a release. A release without a name is called by its version. */
 export function releaseNameOf(
   update: Pick<UpdateInfo, 'releaseTitle' | 'releaseTitleEn' | 'installedVersion'>,
   language: ResolvedUiLanguage,

@@ -92,7 +92,7 @@ function LinkCard({ title, hint, children }: { title: string; hint: string; chil
   )
 }
 
-/** Opens in the program that the user has for such an address. */
+/** Opens an address in the user's program for it, such as the browser. */
 function LinkButton({ url, children }: { url: string; children: string }) {
   return (
     <Button role="link" onClick={() => window.open(url)}>

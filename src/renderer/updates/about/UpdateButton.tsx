@@ -5,7 +5,7 @@ import { useSnapshot } from '../../base/snapshots'
 import { Button } from '../../widgets/Button'
 import { useToast } from '../../widgets/toasts'
 
-/** Says how the updater stands, and does what comes next. */
+/** Shows the state of the updater. A click starts the next step: the check, the download or the restart. */
 export function UpdateButton() {
   const api = useDesktopApi()
   const toast = useToast()

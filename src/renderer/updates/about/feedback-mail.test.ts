@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { feedbackMailUrl } from './feedback-mail'
 
-test('a mail to the support says where it comes from, by whom when somebody is signed in, and what went wrong', () => {
+test('a mail to the support contains the version, the system, the account if any, and recent errors', () => {
   const sender = { version: '1.2.3', browser: { userAgent: 'X11', platform: 'Linux x86_64' } }
   const bodyOf = (email: string, failures: string[] = []) =>
     new URL(

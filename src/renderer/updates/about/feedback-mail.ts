@@ -5,11 +5,14 @@ interface Sender {
   /** Empty when nobody is signed in. */
   email: string
   browser: Pick<Navigator, 'userAgent' | 'platform'>
-  /** From the log. */
+  /** Recent errors from the log. */
   failures: string[]
 }
 
-/** A mail that asks for what helps, and knows already where it comes from. */
+/**
+ * Returns the address that opens a mail to the support. Its text has questions for the user, and the version,
+ * system, account and errors.
+ */
 export function feedbackMailUrl(
   address: string,
   { version, email, browser, failures }: Sender,

@@ -1,18 +1,18 @@
 interface ShippedPackages {
-  /** Names a group of packages, for those who read the record itself. */
+  /** Name of the group of packages. The page doesn't show it. */
   id: string
   packages: { name: string; version: string; license: string }[]
 }
 
 declare global {
-  /** Replaced by the build, which knows what it ships. */
+  /** Inserted by the build, which knows the packages that the application contains. */
   var NUV_OPEN_SOURCE_NOTICES: { sections: ShippedPackages[] } | undefined
 }
 
 export const OPEN_SOURCE_NOTICES = {
   sections: [],
   ...globalThis.NUV_OPEN_SOURCE_NOTICES,
-  /** To be translated. */
+  /** Translation keys. */
   statementParagraphs: [
     'Nuvra 使用了以下开源软件，感谢所有贡献者。',
     '各组件的权利归其作者所有，并适用各自的原始许可证。',

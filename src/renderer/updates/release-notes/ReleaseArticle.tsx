@@ -31,7 +31,7 @@ export function ReleaseArticle({ note, onCoverMissing }: ReleaseArticleProps) {
           onError={onCoverMissing}
         />
       )}
-      {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: the links in it are pressed */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions lint/a11y/useKeyWithClickEvents: handles clicks on its links */}
       <div
         className="release-notes__body"
         onClick={openOutside}
@@ -42,7 +42,7 @@ export function ReleaseArticle({ note, onCoverMissing }: ReleaseArticleProps) {
   )
 }
 
-/** The window is no place for what a link leads to. */
+/** Opens links in the user's browser, not in the application's window. */
 function openOutside(event: MouseEvent): void {
   const link = (event.target as Element).closest('a[href]')
   if (!link) return

@@ -15,7 +15,7 @@ interface ReleaseNotesDialogProps {
   onClose: () => void
 }
 
-/** What is new in a version, and in those before it. */
+/** Shows the release notes of a version, and a list to select other versions. */
 export function ReleaseNotesDialog({ initialVersion, onClose }: ReleaseNotesDialogProps) {
   const api = useDesktopApi()
   const { t } = useI18n()

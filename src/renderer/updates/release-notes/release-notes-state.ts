@@ -1,9 +1,9 @@
 import type { ReleaseNote, ReleaseNoteSummary } from '#shared/updates/records'
 
 export interface ReleaseNotesState {
-  /** The one that is read. */
+  /** The version whose notes are shown. */
   version: string
-  /** All versions; null until they are known. */
+  /** All versions, `null` until the list is loaded. */
   index: ReleaseNoteSummary[] | null
   notes: Readonly<Record<string, ReleaseNote | 'loading' | 'failed'>>
 }
@@ -14,7 +14,10 @@ export type ReleaseNotesAction =
   | { type: 'note.load'; version: string }
   | { type: 'note.loaded'; version: string; note: ReleaseNote | null }
 
-/** A note is loaded once, unless it could not be had. */
+/**
+ * A note is loaded only once, unless that failed: "note.load" returns the same object when it has nothing to
+ * load.
+ */
 export function releaseNotesReducer(state: ReleaseNotesState, action: ReleaseNotesAction): ReleaseNotesState {
   const { notes } = state
   switch (action.type) {

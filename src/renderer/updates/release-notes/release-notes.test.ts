@@ -4,7 +4,7 @@ import { releaseSummaryOf, shortVersion } from '../release-title'
 import { formatReleaseDate } from './release-date'
 import { type ReleaseNotesAction, type ReleaseNotesState, releaseNotesReducer } from './release-notes-state'
 
-test('the note of a version is loaded once, and again only when it could not be had', () => {
+test('the note of a version is loaded once, and again only after a failure', () => {
   const note = { version: '1.0.0' } as ReleaseNote
   let state: ReleaseNotesState = { version: '1.0.0', index: null, notes: {} }
   const changes = (action: ReleaseNotesAction) => {
@@ -22,7 +22,7 @@ test('the note of a version is loaded once, and again only when it could not be 
   expect(state.notes).toEqual({ '1.0.0': note })
 })
 
-test('a release is listed by its day, a short version and what is new', () => {
+test('a release is listed with its date, a short version number and a summary', () => {
   expect(formatReleaseDate('2026-01-01', 'en-US', 'long')).toBe('January 1, 2026')
   expect(formatReleaseDate('2026-01-01', 'zh-CN', 'short')).toBe('1月1日')
   expect(['9.1.0', '9.1.2', '10.0.10'].map(shortVersion)).toEqual(['9.1', '9.1.2', '10.0.10'])

@@ -4,7 +4,10 @@ import { useDesktopApi } from '../../base/BridgeGate'
 import { useReducerStore } from '../../base/useReducerStore'
 import { releaseNotesReducer } from './release-notes-state'
 
-/** The notes of the releases, beginning with one; the others are loaded when they are wanted. */
+/**
+ * Loads the notes of one version and the list of all versions. Other notes are loaded when the user selects
+ * them.
+ */
 export function useReleaseNotes(initialVersion: string) {
   const api = useDesktopApi()
   const [state, store] = useReducerStore(
@@ -33,7 +36,7 @@ export function useReleaseNotes(initialVersion: string) {
         store.send({ type: 'version.select', version })
         void loadNote()
       },
-      /** Until the dialog is opened again. */
+      /** Hides a cover that could not be loaded, until the dialog is opened again. */
       hideCover(note: ReleaseNote) {
         store.send({ type: 'note.loaded', version: note.version, note: { ...note, coverUrl: null } })
       },
