@@ -43,7 +43,7 @@ interface SignInServices {
 }
 
 /**
- * Knows who is signed in, and ends the sign-in: for the user, or because the back end no longer accepts it.
+ * Knows who is signed in, and ends the sign-in when the user signs out or the back end no longer accepts it.
  */
 export class SignInState {
   readonly #services: SignInServices

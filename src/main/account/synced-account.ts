@@ -60,8 +60,8 @@ export class SyncedAccount {
     if (isBackendError(profile)) throw new Error(`no profile: ${profile.code}`)
     const newerBy = Date.parse(profile.createdAt ?? former.createdAt) - Date.parse(former.createdAt)
     const isSameAddress = email.toLowerCase() === former.email.toLowerCase()
-    // An account that already existed has phrases and terms of its own. One that was registered just now is
-    // new, whatever the clocks say.
+    // An account that already existed has phrases and terms of its own. An account that was registered just
+    // now is new, whatever the clocks say.
     const isReplaced = isSameAddress
       ? newerBy !== 0
       : (isNew || newerBy > 0) && (await this.#isWanted(former.email))

@@ -17,8 +17,8 @@ const ADDITION_WATCHED_MS = 60_000
 
 /**
  * A deletion is repeated when the term reappears within this time. It is longer than ADDITION_WATCHED_MS,
- * because the other computer may repeat the addition that long, such as that of a misspelt term that is soon
- * deleted.
+ * because another computer may repeat an addition for that long. A misspelt term, for example, is often
+ * deleted soon after it was added.
  */
 const DELETION_WATCHED_MS = 90_000
 

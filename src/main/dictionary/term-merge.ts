@@ -22,7 +22,7 @@ export function mergeTermsThreeWay(base: string[], remote: string[], local: stri
   return [...merged.values()]
 }
 
-/** Terms by their keys, which ignore differences of spelling such as capitals. */
+/** Terms by their keys, which ignore the difference between capitals and small letters. */
 export type Terms = Map<string, string>
 
 export function termsByKey(terms: string[]): Terms {

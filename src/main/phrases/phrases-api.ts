@@ -53,7 +53,7 @@ export class PhrasesRequestError extends Error {
   override readonly name = 'PhrasesRequestError'
 
   constructor(
-    /** Its `httpStatus` is 0 when there was no answer. */
+    /** The back end's error. Its `httpStatus` is 0 when there was no answer. */
     readonly failure: BackendError,
     cause?: unknown,
   ) {

@@ -22,8 +22,8 @@ export interface HelpDoAccountRow {
 }
 
 /**
- * Stores for each owner of to-dos how far the service's changes have been read, and the sentence that the
- * service is turning into to-dos. Only one sentence at a time is being turned into to-dos.
+ * Stores for each owner of to-dos how far the service's changes have been read, and the one sentence that the
+ * service is turning into to-dos.
  */
 export class HelpDoAccountStore {
   constructor(private readonly resolveDb: DatabaseResolver) {}

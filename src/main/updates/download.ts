@@ -31,7 +31,7 @@ export class Download {
         onProgress: percent => {
           if (signal.aborted) return
           if (percent < 100) idle.refresh()
-          // Everything has arrived. Unpacking it may take longer than the limit.
+          // The download is complete. Unpacking may take longer than the limit, so the timer is stopped.
           else clearTimeout(idle)
           this.#report(percent)
         },

@@ -18,7 +18,7 @@ interface UpdatesOptions {
   }
 }
 
-/** By this a dictation checks, before it starts, whether this version may still be used. */
+/** Lets a dictation check, before it starts, whether this version may still be used. */
 export interface SupportedVersions {
   waitForFirstCheck(): Promise<void>
   isUpdateRequired(): boolean
@@ -35,7 +35,7 @@ export function createUpdates({ desktop, readDeviceId, quit }: UpdatesOptions): 
     updates,
     fetchReleaseNote,
     changed() {
-      // Before the first snapshot nothing is sent: that snapshot will contain the state.
+      // Nothing has to be sent before the first snapshot, which will contain the state of the updater.
       if (mainState.lastBroadcastedSnapshot) broadcastSessionSnapshot({ skipSideEffects: true })
     },
     prepareInstall: () => quit.prepareUpdateInstall(),

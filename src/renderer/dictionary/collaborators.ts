@@ -4,7 +4,10 @@ import type { SettingsDraft } from '../base/settings-draft/settings-draft'
 import type { ToastControls } from '../widgets/toasts'
 import type { DictionaryViewStore } from './dictionary-view-state'
 
-/** What the actions of the dictionary screen need from outside. */
+/**
+ * What the actions of the dictionary screen use: requests, the settings, the state of the screen, toasts and
+ * translations.
+ */
 export interface DictionaryCollaborators {
   api: Pick<
     DesktopApi,

@@ -30,7 +30,8 @@ export function termActions({ draft, store, toast, t }: Omit<DictionaryCollabora
 
   return {
     /**
-     * Returns false when the text can't become a term. True also for a term that the dictionary already has.
+     * Adds a term, or enables it again. Returns false when the text can't become a term, and true also when
+     * the dictionary already has it.
      */
     add(text: string, { clearSearch = false } = {}): boolean {
       if (!text.trim()) return false

@@ -49,7 +49,10 @@ export class UpdateToasts {
     }
   }
 
-  /** Dismisses all toasts. Called when the page stops following the updater: they would stay for ever. */
+  /**
+   * Dismisses the toasts about the current state. Called when the page stops following the updater: nothing
+   * else would remove them.
+   */
   stop(): void {
     this.#dismissCurrent()
     this.#dismissReady()

@@ -75,7 +75,7 @@ export class TestInstallation {
 
   async remove(): Promise<void> {
     await this.account.feature.shutDown!({} as never)
-    // Changes the demo revision: running jobs drop their results then and write no more files.
+    // Changes the demo revision, so that running jobs drop their results and write no more files.
     setDemoWorkspace(null)
     await this.account.feature.flush!()
     await rm(this.folder, { recursive: true, force: true, maxRetries: 5 })

@@ -10,10 +10,7 @@ import { useToast } from '../../widgets/toasts'
 import type { AccountActions } from './account-actions'
 import type { AccountViewAction, AccountViewState } from './account-view-state'
 
-/**
- * Most characters that the field takes. Whether a shorter nickname is still too long is decided by the
- * service.
- */
+/** Longest nickname that the field takes. The service may refuse a shorter one, too. */
 const LONGEST_NAME = 32
 
 interface ProfileGroupProps extends Pick<AccountViewState, 'nameEdit' | 'resend'> {

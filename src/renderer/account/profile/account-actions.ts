@@ -6,7 +6,7 @@ import type { ToastControls } from '../../widgets/toasts'
 import { failedCheckText, wantsSafetyCheck } from '../safety-check'
 import type { AccountViewAction, AccountViewState } from './account-view-state'
 
-/** What the actions of the account screen need from outside. */
+/** What the actions of the account screen use: requests, the state of the screen, toasts and translations. */
 export interface AccountCollaborators {
   api: Pick<
     DesktopApi,
