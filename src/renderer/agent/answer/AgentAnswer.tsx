@@ -25,7 +25,7 @@ export const AgentAnswer = memo(({ id, text, isComplete, isCopied, onCopy }: Age
     <article className="agent-answer">
       <AgentMarkdown text={text} />
       {isComplete && (
-        // biome-ignore lint/a11y/useSemanticElements: a field set has a frame and a legend
+        // biome-ignore lint/a11y/useSemanticElements: a <fieldset> would draw a frame
         <div role="group" aria-label={t('回答操作')} className="agent-answer__actions">
           <IconButton
             label={t(isCopied ? '已复制' : '复制为文本')}

@@ -6,13 +6,16 @@ import { renderAnswerBlocks } from './answer-blocks'
 import { CodeBlock } from './CodeBlock'
 import './AgentMarkdown.css'
 
-/** What the agent has written. It may grow while it is read: what is there stays as it is, also what is selected. */
+/**
+ * Shows Markdown that the agent has written. While more text arrives, the blocks above keep their elements,
+ * and so the user's selection in them.
+ */
 export const AgentMarkdown = memo(({ text }: { text: string }) => {
   const blocks = useMemo(() => renderAnswerBlocks(text), [text])
   return (
     <div className="agent-markdown selectable" onCopy={copyShownText}>
       {blocks.map((html, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a text grows at its end
+        // biome-ignore lint/suspicious/noArrayIndexKey: new text comes at the end, so a block keeps its index
         <MarkdownBlock key={index} html={html} />
       ))}
     </div>
@@ -27,7 +30,7 @@ const MarkdownBlock = memo(({ html }: { html: string }) => {
 const PROPERTIES: Record<string, string> = { class: 'className', colspan: 'colSpan', rowspan: 'rowSpan' }
 
 function childrenOf(element: Element): ReactNode[] {
-  // The line breaks between the parts of a list or a table mean nothing.
+  // Leaves out the line breaks between the tags of a list or table, which aren't part of the text.
   return [...element.childNodes].filter(({ nodeValue }) => nodeValue !== '\n').map(elementOf)
 }
 
@@ -49,7 +52,10 @@ function elementOf(node: Node, key: number): ReactNode {
   )
 }
 
-/** Tells where it leads, since the agent may have it from anybody, and opens in the user's browser. */
+/**
+ * A link that opens in the user's browser. Its tooltip shows the address, since the agent may have copied the
+ * link from an untrusted page.
+ */
 function AnswerLink({ url, text }: { url: string; text: ReactNode }) {
   const open = (event: MouseEvent) => {
     event.preventDefault()

@@ -2,12 +2,14 @@ import { createMarkdownRenderer, escapeHtml } from '#shared/notes/markdown-rende
 import { isSafeExternalLink } from '#shared/notes/note-html'
 
 const renderer = createMarkdownRenderer({ linkify: true })
-// A file such as "README.md" is no address.
+// Names without "https://" don't become links: a file such as "README.md" would look like a web site.
 renderer.linkify.set({ fuzzyLink: false })
-// While a text arrives, the first sign of a list would make a heading of the line above it.
+// No headings by underlining: while an answer arrives, the "-" of a new list would turn the line above it
+// into a heading.
 renderer.disable('lheading')
 
-// A picture's address may carry off what the agent has read: nothing is asked for before the user follows it.
+// A picture becomes a link, which loads nothing until the user clicks it. The address of a picture could
+// contain the user's data, and loading it would send them to a stranger's server.
 renderer.renderer.rules.image = (tokens, index) => {
   const image = tokens[index]!
   const address = image.attrGet('src') ?? ''
@@ -15,7 +17,10 @@ renderer.renderer.rules.image = (tokens, index) => {
   return isSafeExternalLink(address) ? `<a href="${escapeHtml(address)}">${name}</a>` : name
 }
 
-/** The HTML of each paragraph, list or other part: of an answer that grows, only the last ones change. */
+/**
+ * Converts Markdown to HTML, with one string for each paragraph, list or other top-level block. While an
+ * answer grows, only the last strings change.
+ */
 export function renderAnswerBlocks(markdown: string): string[] {
   const references = {}
   const tokens = renderer.parse(markdown, references)

@@ -6,12 +6,15 @@ const MARGIN = 104
 const CARD_INSET = 56
 const FIRST_BASELINE = 330
 const LARGE = { size: 52, lineHeight: 80, mostLines: 18 }
-/** Of this size the longest answer ends above the footer. */
+/** For longer answers. In this size even the longest one (24 lines) ends above the footer. */
 const SMALL = { size: 38, lineHeight: 59 }
 
 type Drawing = CanvasRenderingContext2D
 
-/** Saves an answer as a picture to be shown around, and gives the name of the file; null when there is nothing to draw. */
+/**
+ * Saves an answer as a PNG picture that the user can share. Resolves to the name of the file, or to `null`
+ * when nothing could be drawn, as for an answer without text.
+ */
 export async function saveAnswerPoster(answer: string): Promise<string | null> {
   const text = stripMarkdownForPoster(answer)
   const canvas = document.createElement('canvas')

@@ -13,9 +13,11 @@ test.each([
     '-5°C on 2026-12-31, 10-12 h, C#, snake_case, 3*4 > 2',
   ],
   ['***\n# \n``` ```\n**', ''],
-])('%j reads %j on a picture', (markdown, text) => expect(stripMarkdownForPoster(markdown)).toBe(text))
+])('the Markdown %j is drawn as the text %j', (markdown, text) =>
+  expect(stripMarkdownForPoster(markdown)).toBe(text),
+)
 
-/** Every character is one wide. */
+/** A fake drawing context in which every character is one pixel wide. */
 const drawing = { measureText: (text: string) => ({ width: [...text].length }) as TextMetrics }
 
 test.each([

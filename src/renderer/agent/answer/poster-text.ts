@@ -1,4 +1,7 @@
-/** What is read of an answer once its Markdown is gone. Signs that mean themselves stay: "10-12", "C#", "a_b". */
+/**
+ * Removes the Markdown syntax from an answer. The same characters stay where they are part of the text, as in
+ * "10-12", "C#" and "a_b".
+ */
 export function stripMarkdownForPoster(markdown: string): string {
   return markdown
     .replace(/```[a-z]*([\s\S]*?)```/gi, '$1')
@@ -15,7 +18,10 @@ export function stripMarkdownForPoster(markdown: string): string {
 
 const MOST_LINES = 24
 
-/** Words of a Latin script are divided only where they are longer than a line. */
+/**
+ * Breaks a text into lines of at most `width` pixels, and shortens it after MOST_LINES. Latin words are
+ * broken only when they are longer than a line.
+ */
 export function wrapPosterLines(
   drawing: Pick<CanvasRenderingContext2D, 'measureText'>,
   text: string,
@@ -39,7 +45,10 @@ export function wrapPosterLines(
   return lines
 }
 
-/** What has begun behind the last blank or Chinese sign; nothing where the line is a single word. */
+/**
+ * The Latin word or number at the end of a line, behind the last space or Chinese character. Empty when the
+ * line is a single word.
+ */
 function wordAtEnd(line: string): string {
   return line.match(/(?<=[\s\p{Ideographic}，。、；：！？）])[\p{Script=Latin}\p{N}\p{Pd}'’.]+$/u)?.[0] ?? ''
 }

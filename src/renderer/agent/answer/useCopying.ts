@@ -2,7 +2,10 @@ import { useCallback, useEffect, useMemo, useState } from 'react'
 
 const MARK_MS = 1400
 
-/** Brings texts to the clipboard, and marks the last of them for a moment. */
+/**
+ * Copies texts to the clipboard. `copiedId` is the id of the text that was copied last, for 1.4 s, so that
+ * its button can show a check mark.
+ */
 export function useCopying() {
   const [copied, setCopied] = useState<{ id: string } | null>(null)
   useEffect(() => {
@@ -15,7 +18,7 @@ export function useCopying() {
       await navigator.clipboard.writeText(text)
       setCopied({ id })
     } catch {
-      // Nothing is marked as copied.
+      // Copying has failed, so no text is marked as copied.
     }
   }, [])
   return useMemo(() => ({ copiedId: copied?.id ?? null, copy }), [copied, copy])

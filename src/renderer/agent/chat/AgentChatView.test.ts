@@ -1,4 +1,5 @@
-// The page with its real conversation. The test stands for the agent.
+// Tests the page of a conversation with its real state. The test answers the page's requests in place of the
+// main process.
 import path from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -57,7 +58,7 @@ const seen = (selector: string) => expect.poll(() => read(selector))
 const ANSWER = '.agent-answer .agent-markdown'
 const LIVE = '.agent-turn > .agent-trace'
 
-test('an answer grows as it arrives, and what led to it is folded up in the end', async () => {
+test('an answer grows as it arrives, and the steps before it are collapsed in the end', async () => {
   await expect.poll(() => page.hear()).toBe('textbox What do you need?')
   await page.type('Weather?')
   await page.press('Enter')
@@ -87,7 +88,7 @@ test('an answer grows as it arrives, and what led to it is folded up in the end'
   expect(await read('.agent-answer__actions')).toHaveLength(1)
 })
 
-test('what has arrived of an answer stays where it is read when its turn is broken off', async () => {
+test('when a turn is stopped, the part of the answer that has arrived stays in its place', async () => {
   const begun = [user('Why?'), tool('success')]
   await record([...begun, text('w', 'Because', { streaming: true })])
   await seen(ANSWER).toEqual(['Because'])
@@ -109,13 +110,14 @@ const question = {
 
 const options = [...'123456789'].map(id => ({ id, label: `No ${id}`, value: `value ${id}` }))
 
-test('who is writing elsewhere when a question takes the focus doesn’t answer it', async () => {
+test('typing on while a question takes the focus doesn’t answer the question', async () => {
   const sent = page.call('writeOnInto', '.agent-question input', 'Enter')
   await record([user('Go'), { ...question, status: 'pending', allowCustomInput: true }])
   expect(await sent).toBe(false)
   await record([user('Go'), { ...question, status: 'cancelled', allowCustomInput: true }])
 
-  // Another one has waited for the end of a dictation.
+  // This question is on the screen for a while before the window gets the focus, as when a dictation has to
+  // end first.
   await record([user('Go'), { ...question, id: 'late', status: 'pending', options }])
   await seen('.agent-question kbd').toHaveLength(10)
   await setTimeout(1_100)
@@ -125,7 +127,7 @@ test('who is writing elsewhere when a question takes the focus doesn’t answer 
   await record([user('Go'), { ...question, id: 'late', status: 'cancelled', options }])
 })
 
-test('a question is read out and answered by a letter', async () => {
+test('screen readers announce a question, and a letter key answers it', async () => {
   await record([user('Go'), { ...question, status: 'pending', options, command: 'ls\nrm a' }])
   await expect.poll(() => page.hear()).toBe('region Which?')
   await seen('.agent-question pre').toEqual(['ls\nrm a'])
@@ -139,7 +141,7 @@ test('a question is read out and answered by a letter', async () => {
   await record([user('Go'), { ...question, status: 'dismissed', options }])
 })
 
-test('a question is answered by a click, but not before anybody can have read it', async () => {
+test('a click answers a question, but not right after the question has appeared', async () => {
   const asking = { agentName: '子 Agent 2', agentDepth: 1 }
   const answered = callsOf('nuv:agent:answer-interaction').length
   const pressed = page.call('pressWhenItAppears', 'A.No 1')
@@ -174,10 +176,10 @@ test('a question is answered by a click, but not before anybody can have read it
   expect(await page.hear()).toBe('textbox Go on…')
 })
 
-test('a message that got no answer can be sent again; one that has its answer can’t', async () => {
+test('a message without an answer can be sent again; one with an answer can’t', async () => {
   const failure = { code: 'rate_limited', message: '429' }
   await record([user('Hello')])
-  // A turn tells its failure before it ends.
+  // The error arrives before its turn has ended.
   await tell('error', failure)
   await seen('.toast strong').toEqual(['Too many requests. Try again in a moment.'])
   await record([user('Hello')], false)
@@ -193,7 +195,7 @@ test('a message that got no answer can be sent again; one that has its answer ca
   expect(await read('.toast .btn')).toEqual([])
 })
 
-test('words that went nowhere come back', async () => {
+test('a message that couldn’t be sent returns to the text field', async () => {
   await page.click('.agent-composer textarea')
   await page.type('Remember this')
   await page.press('Enter')
@@ -203,7 +205,7 @@ test('words that went nowhere come back', async () => {
   await expect.poll(() => page.hear()).toBe('textbox Go on… Remember this')
 })
 
-test('of two answers the one that was copied last is marked, for a moment', async () => {
+test('only the answer that was copied last is marked as copied, for a moment', async () => {
   await record([user('One'), text('a', '**First**'), user('Two'), text('b', 'Second')], false)
   await seen(ANSWER).toEqual(['First', 'Second'])
   await page.click('.agent-turn:first-child [aria-label="Copy as text"]')
@@ -221,7 +223,7 @@ test('an answer can’t make the window load anything', async () => {
   expect(await read(`${ANSWER} img`)).toEqual([])
 })
 
-test('a long answer stands still while it arrives, unless the user goes along with its end', async () => {
+test('a long answer doesn’t scroll while it arrives, unless the user has scrolled to its end', async () => {
   const lines = (count: number) => 'A line of a long answer.\n\n'.repeat(count)
   const place = () => page.call('readPlace', ANSWER)
   const items = [user('Long'), tool('success')]
@@ -247,7 +249,7 @@ test('a long answer stands still while it arrives, unless the user goes along wi
   expect(await page.call('shrinkTo', 120, 300)).toBe(0)
 })
 
-test('where there is a list of conversations, a key begins a new one', async () => {
+test('where the list of conversations is available, a shortcut starts a new conversation', async () => {
   await page.call('show', { showHistory: true })
   await press('Show chats')
   await seen('.page-sidebar__header').toEqual(['Nuvra Agent Beta'])
@@ -258,7 +260,7 @@ test('where there is a list of conversations, a key begins a new one', async () 
   await seen('.page-sidebar').toEqual([])
 })
 
-test('a long conversation that is opened is there from its beginning', async () => {
+test('a long conversation that the user opens is shown from its beginning', async () => {
   const said = Array.from({ length: 12 }, (_, index) => `Message ${index}`)
   await tell('conversation-changed', {
     ...{ conversationId: 'long', unchanged: 0 },
@@ -273,7 +275,7 @@ test('a long conversation that is opened is there from its beginning', async () 
   await seen('.agent-turn__message').toEqual(said)
 })
 
-test('nobody talks to the agent without an account', async () => {
+test('without an account, the user gets a button to sign in instead of the text field', async () => {
   await page.call('show', { loggedIn: false })
   await seen('.agent-chat__footer').toEqual(['Sign in to use Nuvra Agent'])
 })

@@ -24,22 +24,24 @@ const FIRST_DRAWN = 2
 
 interface AgentChatViewProps {
   agent: AgentConversationController
-  /** Also offers the key that begins a new conversation. */
+  /** Offers the list of conversations, and the shortcut that starts a new one. */
   showHistory?: boolean
   loggedIn: boolean
   persona: NuvPersona
   promptContext?: HomeAgentPromptContext
   onRequestLogin?: () => void
-  /** Before every message, and before a conversation of the list is opened. */
+  /** Called before a message is sent, and before a conversation from the list is opened. */
   onConversationOpened?: () => void
   onNewConversation?: () => void
-  /** Gives what was dictated. */
+  /**
+   * Starts a dictation, or ends it and resolves to its text. Resolves to `null` when there is no text (yet).
+   */
   onVoiceInput?: () => Promise<string | null>
   voiceActive?: boolean
   voiceDisabled?: boolean
 }
 
-/** A conversation with the agent, and where the user goes on with it. */
+/** A conversation with the agent, with the text field for the next message. */
 export function AgentChatView(props: AgentChatViewProps) {
   const { agent, showHistory = true, loggedIn, onRequestLogin, onConversationOpened } = props
   const { record, streamDeltas, sending } = agent
@@ -48,7 +50,8 @@ export function AgentChatView(props: AgentChatViewProps) {
   const copying = useCopying()
   const items = record?.items
   const turns = useMemo(() => groupAgentTurns(items ?? []), [items])
-  // Of a long conversation its end is there at once; the rest is drawn while the page answers its user.
+  // Of a long conversation, only the last turns are rendered at first. The others follow in the background,
+  // while the page already responds to the user.
   const isDrawnWhole = useDeferredValue(record?.conversationId, '') === record?.conversationId
   const drawnTurns = useMemo(() => (isDrawnWhole ? turns : turns.slice(-FIRST_DRAWN)), [isDrawnWhole, turns])
   const textOf = useCallback(
@@ -56,7 +59,7 @@ export function AgentChatView(props: AgentChatViewProps) {
     [streamDeltas],
   )
   const isRunning = sending || Boolean(record?.activeRun)
-  // Agents that work together may ask at the same time: one question after the other can be read and answered.
+  // Several agents that work together can ask at the same time. The user gets their questions one by one.
   const question = items
     ?.filter(item => item.role === 'interaction')
     .find(({ status }) => status === 'pending')
@@ -80,7 +83,8 @@ export function AgentChatView(props: AgentChatViewProps) {
                 key={turn.id}
                 turn={turn}
                 isRunning={isRunning && isLast}
-                // The others aren't drawn again with every word that arrives.
+                // `textOf` changes with every word that arrives. Earlier turns get a constant function, so
+                // that they don't render again.
                 textOf={isLast ? textOf : writtenText}
                 copying={copying}
               />
@@ -93,7 +97,7 @@ export function AgentChatView(props: AgentChatViewProps) {
             </div>
           )}
         </div>
-        {/* Read out when it is complete: one that grows would begin again and again. */}
+        {/* Screen readers announce only complete answers: with every new word they would start again. */}
         <p role="status" className="agent-chat__spoken">
           {!isRunning && turns.at(-1)?.final?.content}
         </p>
@@ -111,7 +115,7 @@ export function AgentChatView(props: AgentChatViewProps) {
               {...props}
               placeholder={t(turns.length > 0 ? '接着说…' : '说事，别铺垫。')}
               onSend={send}
-              // The focus comes back from a question when that is answered.
+              // When the agent's question has been answered, the text field gets the focus back.
               autoFocus={!question}
             />
           </footer>
@@ -149,7 +153,7 @@ function ChatComposer({
     const message = composed.trim()
     if (!message) return
     setDraft('')
-    // Words that went nowhere come back, unless others stand there already.
+    // A message that couldn't be sent returns to the text field, unless the user has typed another one there.
     if (!(await onSend(message))) setDraft(current => current || message)
   }
   const dictate = async () => {

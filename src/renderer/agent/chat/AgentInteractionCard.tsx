@@ -9,19 +9,28 @@ import type { InteractionItem } from './turns'
 import { useDeliberateKeys } from './useDeliberateKeys'
 import './AgentInteractionCard.css'
 
-/** For as many answers as there can be, and the way out. */
+/**
+ * Keys that answer a question: one for each of the options, of which there are at most 9, and the next one to
+ * cancel.
+ */
 const ANSWER_KEYS = 'ABCDEFGHIJ'
-/** Nobody has read a question sooner: the second half of a double click was meant for the one before. */
+/**
+ * Time for which the buttons of a new question are disabled. Nobody can have read it by then: a click comes
+ * from a double click on the previous question.
+ */
 const UNREAD_MS = 700
 
 interface AgentInteractionCardProps {
   item: InteractionItem
-  /** Both settle also when it has failed. */
+  /** This and `onDismiss` also resolve when the request has failed. */
   onAnswer: (interactionId: string, answer: HomeAgentInteractionAnswer) => Promise<void>
   onDismiss: (interactionId: string) => Promise<void>
 }
 
-/** A question of the agent. It goes when the conversation's record says that it has its answer. */
+/**
+ * A question of the agent with its possible answers. It disappears when the record of the conversation says
+ * that the question is answered.
+ */
 export function AgentInteractionCard({ item, onAnswer, onDismiss }: AgentInteractionCardProps) {
   const { interactionId, question, command, options = [], allowCustomInput, agentDepth = 0 } = item
   const { t } = useI18n()
@@ -39,7 +48,7 @@ export function AgentInteractionCard({ item, onAnswer, onDismiss }: AgentInterac
 
   useEffect(() => {
     const { activeElement } = document
-    // Who is writing their next message goes on.
+    // Doesn't take the focus from the text field while the user is writing a message there.
     if (activeElement instanceof HTMLTextAreaElement && activeElement.value) return
     const field = options.length === 0 && card.current!.querySelector('input')
     ;(field || card.current!).focus()
@@ -74,7 +83,7 @@ export function AgentInteractionCard({ item, onAnswer, onDismiss }: AgentInterac
         <p id={`${id}-about`}>{item.description || asking}</p>
         {command && <pre id={`${id}-command`}>{command}</pre>}
       </div>
-      {/* biome-ignore lint/a11y/useSemanticElements: a field set has a frame and a legend */}
+      {/* biome-ignore lint/a11y/useSemanticElements: a <fieldset> would draw a frame */}
       <div role="group" aria-label={t('需要你回答')} className="agent-question__options">
         {options.map(({ id, label, description, value }, index) => (
           <OptionButton

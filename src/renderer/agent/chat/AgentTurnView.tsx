@@ -9,7 +9,10 @@ import { AgentProcessSummary } from '../trace/AgentProcessSummary'
 import { AgentLiveTrace } from '../trace/AgentTraceTimeline'
 import { type AgentTurn, type AssistantItem, brokenOffAnswer, isUnchanged } from './turns'
 
-/** A conversation remembers all that was begun: whoever says so has it go on. */
+/**
+ * Translation keys that say why a turn ended early. The conversation keeps what was begun, so the agent goes
+ * on when the user says "continue".
+ */
 const BREAK_OFFS: Record<HomeAgentBreakOff, string> = {
   length: '回答太长，到这里中断了。说“继续”就会接着写。',
   steps: '步骤太多，先停在这里。说“继续”就会接着做。',
@@ -18,7 +21,7 @@ const BREAK_OFFS: Record<HomeAgentBreakOff, string> = {
 
 interface AgentTurnViewProps {
   turn: AgentTurn
-  /** It is the last one, and its answer is still to come or arriving. */
+  /** True for the last turn while its answer is awaited or arriving. */
   isRunning: boolean
   textOf: (item: AssistantItem) => string
   copying: ReturnType<typeof useCopying>
@@ -29,7 +32,7 @@ export const AgentTurnView = memo(TurnView, isShownAlike)
 function TurnView({ turn, isRunning, textOf, copying }: AgentTurnViewProps) {
   const { user, traceItems, streamingFinal, final } = turn
   const { t } = useI18n()
-  // The user may be reading it when the turn ends.
+  // The incomplete answer of a stopped turn stays in its place, since the user may be reading it.
   const brokenOff = isRunning ? undefined : brokenOffAnswer(turn)
   const answer = streamingFinal ?? final ?? brokenOff
   const answerText = answer ? textOf(answer) : ''
@@ -61,7 +64,7 @@ const UserMessage = memo(({ content }: { content: string }) => {
     <div className="agent-turn__message selectable">
       {text && <p>{text}</p>}
       {fileNames.map((name, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: two may have the same name
+        // biome-ignore lint/suspicious/noArrayIndexKey: two files can have the same name
         <p key={index} className="agent-turn__file">
           <Paperclip aria-hidden />
           {name}
@@ -71,7 +74,10 @@ const UserMessage = memo(({ content }: { content: string }) => {
   )
 })
 
-/** Earlier turns aren't drawn again with every step of the last one. */
+/**
+ * True when a turn would look the same as before. Spares earlier turns from rendering with every step of the
+ * last one.
+ */
 function isShownAlike(before: AgentTurnViewProps, now: AgentTurnViewProps): boolean {
   return (
     isUnchanged(now.turn, before.turn) &&

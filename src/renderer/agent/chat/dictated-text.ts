@@ -1,4 +1,7 @@
-/** A draft with what was dictated behind it. Words of a Latin script go on in the line. */
+/**
+ * Appends a dictated text to a draft: in the same line between Latin words or numbers, otherwise in a new
+ * line.
+ */
 export function appendDictatedText(draft: string, dictated: string): string {
   const text = dictated.trim()
   if (!text) return draft

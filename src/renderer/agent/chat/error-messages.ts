@@ -31,7 +31,7 @@ const AGENT_ERROR_MESSAGES: Partial<Record<string, string>> = {
   network_error: NO_CONNECTION,
   context_full: '这个对话对模型来说太长了。请开始新的对话，或缩短这条消息。',
 
-  // Of the page's own requests.
+  // Codes that the page itself gives to its failed requests.
   send_failed: '发送失败，请重试。',
   load_failed: '对话加载失败，请重试。',
   delete_failed: '删除失败，请重试。',
@@ -40,7 +40,7 @@ const AGENT_ERROR_MESSAGES: Partial<Record<string, string>> = {
   approval_failed: '操作未完成，请重试。',
   interaction_failed: '回答未提交，请重试。',
 
-  // Of the model that the user has a key of their own for.
+  // Errors of the language model that the user has set up with an API key of their own.
   byok_not_configured: '自己的 API 还没配置完整，请在「设置 › Nuvra Agent」里填写 Base URL、API Key 和模型。',
   byok_key_unavailable: 'API Key 无法读取，请在「设置 › Nuvra Agent」里重新填写。',
   byok_unauthorized: '你的 API Key 无效或已过期，请在「设置 › Nuvra Agent」里检查。',
@@ -55,7 +55,10 @@ const AGENT_ERROR_MESSAGES: Partial<Record<string, string>> = {
 const CONNECTION_FAILURE =
   /ERR_CONNECTION|ERR_INTERNET|ERR_NAME_NOT_RESOLVED|ECONNREFUSED|ENOTFOUND|ETIMEDOUT|fetch failed/i
 
-/** What the user reads of a failure. */
+/**
+ * The translated message for an error. Without a text for its code, it is shown as a connection problem or as
+ * a general failure.
+ */
 export function agentErrorMessage({ code, message, retryAt }: AgentConversationError, t: Translate): string {
   if (retryAt) return t('你的 API 服务限流了，请在 {{time}} 之后再试。', { time: formatTimeOfDay(retryAt) })
   const known = Object.hasOwn(AGENT_ERROR_MESSAGES, code) && AGENT_ERROR_MESSAGES[code]

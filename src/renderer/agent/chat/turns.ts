@@ -4,19 +4,19 @@ type UserItem = Extract<HomeAgentTimelineItem, { role: 'user' }>
 export type AssistantItem = Extract<HomeAgentTimelineItem, { role: 'assistant' }>
 export type ToolItem = Extract<HomeAgentTimelineItem, { role: 'tool' }>
 export type InteractionItem = Extract<HomeAgentTimelineItem, { role: 'interaction' }>
-/** What the agent did on its way to the answer. */
+/** A step of the agent before its answer: a tool call, a thought or an intermediate text. */
 export type TraceItem = ToolItem | AssistantItem
 
-/** A message of the user and all that the agent made of it. */
+/** A message of the user, with the agent's steps and its answer. */
 export interface AgentTurn {
   id: string
-  /** Missing where the record begins in the middle of a turn. */
+  /** Undefined when the record begins in the middle of a turn. */
   user?: UserItem
   traceItems: TraceItem[]
   /** The answer while it arrives. */
   streamingFinal?: AssistantItem
   final?: AssistantItem
-  /** It ended before its time. */
+  /** Why the turn ended early. Undefined for a turn that was completed. */
   brokenOffBy?: HomeAgentBreakOff
 }
 
@@ -46,7 +46,9 @@ function addText(turn: AgentTurn, item: AssistantItem): void {
   }
 }
 
-/** Whatever didn't change in a record stays the same object. */
+/**
+ * True when a turn has the same items as before. Items of a record that didn't change stay the same objects.
+ */
 export function isUnchanged(turn: AgentTurn, before: AgentTurn): boolean {
   return (
     turn.user === before.user &&
@@ -57,7 +59,10 @@ export function isUnchanged(turn: AgentTurn, before: AgentTurn): boolean {
   )
 }
 
-/** What had arrived of the answer of a turn that was stopped or has failed: nothing follows it. */
+/**
+ * The part of the answer that had arrived when its turn was stopped or failed. It is then the last step of
+ * the turn, which has no final answer.
+ */
 export function brokenOffAnswer({ final, traceItems }: AgentTurn): AssistantItem | undefined {
   const last = traceItems.at(-1)
   return !final && last?.role === 'assistant' && last.presentation === 'intermediate' ? last : undefined

@@ -1,21 +1,25 @@
 import { type RefObject, useRef } from 'react'
 import { useWindowEvent } from '../../widgets/useWindowEvent'
 
-/** Longer than somebody who is writing pauses between two keys. */
+/** Time without a keystroke after which the user counts as having stopped typing. */
 const PAUSE_MS = 1000
 
 /**
- * Hears the keys that are meant for a question. It takes the focus by itself: its user may be writing in another window,
- * and goes on for a moment. Until they have paused or clicked here, no key answers it.
+ * Calls `onKey` for keys that are meant to answer a question of the agent. A new question takes the focus by
+ * itself, and the user may still be typing for another field or window. So keys are ignored until the user
+ * has paused, or has clicked in this window.
  */
 export function useDeliberateKeys(
   question: RefObject<HTMLElement | null>,
   onKey: (key: string) => void,
 ): void {
-  /** The question itself counts as the first. Null once they have paused. */
+  /**
+   * Time of the last keystroke, at first the time when the question appeared. `null` once the user has paused
+   * or clicked.
+   */
   const lastKeyAt = useRef<number | null>(performance.now())
   useWindowEvent('focus', ({ target, timeStamp }) => {
-    // It may have waited for the focus.
+    // The question may have been there long before its window gets the focus: the pause counts from now.
     if (target === window && lastKeyAt.current !== null) lastKeyAt.current = timeStamp
   })
   useWindowEvent('pointerdown', () => {

@@ -15,8 +15,9 @@ interface ErrorToasts {
 }
 
 /**
- * Tells each failure once, to a user who is at the window: most turns go on while they work in another one. From there,
- * a message that got no answer can be sent again.
+ * Shows each error of the agent once, in a toast. Since users work in other windows during most turns, the
+ * toast disappears only after a while with the focus in this window. If the last message got no answer, the
+ * toast has a button that sends it again.
  */
 export function useErrorToasts({ agent, lastTurn, onRetry }: ErrorToasts): void {
   const { error, clearError, sending } = agent
@@ -27,7 +28,7 @@ export function useErrorToasts({ agent, lastTurn, onRetry }: ErrorToasts): void 
   const forget = useEffectEvent(() => {
     if (shownId.current !== null) toast.dismiss(shownId.current)
   })
-  // The next message leaves it behind, also one that was spoken.
+  // The next message, typed or dictated, removes the toast.
   useEffect(() => {
     if (sending) forget()
   }, [sending])
@@ -49,7 +50,8 @@ export function useErrorToasts({ agent, lastTurn, onRetry }: ErrorToasts): void 
     if (shownId.current !== null) toast.update(shownId.current, { autoDismiss: document.hasFocus() })
   }
   useWindowEvent('focus', waitForUser)
-  // A window that has just been opened takes itself for the one that its user works in.
+  // A window that has just been opened can report that it has the focus although the user works in another
+  // one. Then a blur event follows.
   useWindowEvent('blur', waitForUser)
   const offerRetry = useEffectEvent((message: string | undefined) => {
     const id = shownId.current
@@ -57,8 +59,8 @@ export function useErrorToasts({ agent, lastTurn, onRetry }: ErrorToasts): void 
     const retry = { label: t('重试'), onClick: () => onRetry(message!) }
     toast.update(id, { action: message ? retry : undefined })
   })
-  // A turn tells its failure before it ends.
+  // An error arrives before its turn has ended. Only after that, the message can be sent again.
   const unanswered = sending || lastTurn?.final ? undefined : lastTurn?.user?.content.trim()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: a new toast has no button yet
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new error has a new toast without a button
   useEffect(() => offerRetry(unanswered), [unanswered, error])
 }

@@ -2,19 +2,26 @@ import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from 
 import type { AgentTurn } from './turns'
 
 const MARGIN = 12
-/** While the user gets there, another line may arrive. */
+/**
+ * Closer than this to the end, the user counts as having scrolled to it: another line may have arrived
+ * meanwhile.
+ */
 const CLOSE_TO_END = 48
 
 /**
- * Keeps the newest in sight while it arrives. An answer that is longer than the view stands still with its first line
- * at the top, so that it can be read from there; whoever scrolls to its end goes along with it.
+ * Scrolls the conversation while text arrives, so that the newest is visible. An answer that is longer than
+ * the view stops with its first line at the top, so that it can be read from there. Once the user scrolls to
+ * the end, the view follows the end.
  */
 export function useReadingPosition(
   thread: RefObject<HTMLElement | null>,
   turns: readonly AgentTurn[],
   streamDeltas: ReadonlyMap<string, string>,
 ): void {
-  /** Nothing, once the user has gone to some other place. */
+  /**
+   * What the view follows: the beginning of the last answer, or the end of the conversation. `null` when the
+   * user has scrolled elsewhere.
+   */
   const followed = useRef<'answer' | 'end' | null>('answer')
   const ownPosition = useRef(0)
   const size = useRef('')
@@ -30,10 +37,10 @@ export function useReadingPosition(
   }, [thread])
 
   const shownTurnId = useRef<string>(undefined)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: what arrives moves the end
+  // biome-ignore lint/correctness/useExhaustiveDependencies: new text moves the end of the conversation
   useLayoutEffect(() => {
     const lastTurnId = turns.at(-1)?.id
-    // A window that was folded shows the same turn in the same place.
+    // When a collapsed window is expanded, this runs again for the same turn, which then keeps its position.
     if (lastTurnId !== shownTurnId.current) followed.current = 'answer'
     shownTurnId.current = lastTurnId
     follow()
@@ -42,18 +49,19 @@ export function useReadingPosition(
   useEffect(() => {
     const view = thread.current!
     const noteScroll = () => {
-      // Lines that are broken anew move the text too, before anybody hears of the new size.
+      // Ignores scrolling that the user didn't cause: that of `follow`, and that of a resized window, where
+      // lines wrap differently. It happens before the resize observer reports the new size.
       if (Math.abs(view.scrollTop - ownPosition.current) <= 1 || sizeOf(view) !== size.current) return
       const isAtEnd = view.scrollHeight - view.clientHeight - view.scrollTop < CLOSE_TO_END
       followed.current = isAtEnd ? 'end' : null
     }
-    // Who unfolds something is about to read it.
+    // When the user expands a section to read it, the view stops following.
     const noteClick = ({ target }: Event) => {
       if ((target as Element).closest('[aria-expanded]')) followed.current = null
     }
     view.addEventListener('scroll', noteScroll, { passive: true })
     view.addEventListener('click', noteClick)
-    // A question or a long draft takes some of its height.
+    // The view also gets smaller when a question or a long draft appears below it.
     const resizes = new ResizeObserver(follow)
     resizes.observe(view)
     return () => {

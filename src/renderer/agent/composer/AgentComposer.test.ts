@@ -13,7 +13,7 @@ const read = (selector: string) => page.call('read', selector)
 const readDone = () => page.call('readDone')
 const FIELD = 'textbox What do you need?'
 
-test('Enter sends, but not what an input method is still composing, nor while an answer runs', async () => {
+test('Enter sends the message, except while an input method is composing or an answer is arriving', async () => {
   await expect.poll(() => page.hear()).toBe(FIELD)
   await page.compose('ni hao')
   await page.press('Enter')
@@ -34,7 +34,7 @@ test('Enter sends, but not what an input method is still composing, nor while an
   expect(await page.hear()).toBe(FIELD)
 })
 
-test('a long text has the whole width and grows up to ten lines, a short one is one line again', async () => {
+test('a long text has the full width and grows up to ten lines; the field is one line high again after sending', async () => {
   const heights = []
   for (const length of [3, 30, 200]) {
     await page.type('word '.repeat(length))
@@ -47,7 +47,7 @@ test('a long text has the whole width and grows up to ten lines, a short one is 
   await readDone()
 })
 
-test('files go with the message, once; one that does not fit leaves the others', async () => {
+test('attached files are sent once; a file of another type is refused without removing the others', async () => {
   await page.call('pick', ['a.md', '# A'], ['b.csv', '1,2'])
   await expect.poll(() => read('.agent-composer li')).toEqual(['a.md', 'b.csv'])
   await page.call('pick', ['c.exe', ''])
@@ -60,7 +60,7 @@ test('files go with the message, once; one that does not fit leaves the others',
   expect(await read('.agent-composer li')).toEqual([])
 })
 
-test('the reasoning effort changes at once, and comes back when it could not be saved', async () => {
+test('a new reasoning effort is shown at once, and the old one returns when saving fails', async () => {
   const choose = async (level: string) => {
     await press('Low')
     await press(level)

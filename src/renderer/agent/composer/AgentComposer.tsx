@@ -25,23 +25,26 @@ import './AgentComposer.css'
 export interface AgentComposerProps {
   value: string
   onChange: (text: string) => void
-  /** Gets the whole message when there are attachments; without them it is the draft. Whoever sends it empties the draft. */
+  /**
+   * Sends the message, which the caller then removes from the draft. With attachments, `message` is the
+   * complete text to send; without them it is undefined, and the draft is sent.
+   */
   onSend: (message?: string) => void
   onStop: () => void
   sending: boolean
   disabled?: boolean
   placeholder?: string
   autoFocus?: boolean
-  /** Without it, nothing can be dictated here. */
+  /** Starts or ends a dictation. Without this function there is no voice button. */
   onVoiceInput?: () => void
   voiceActive?: boolean
   voiceDisabled?: boolean
-  /** Stand before the voice button. */
+  /** Further controls, shown before the voice button. */
   controls?: ReactNode
   showAttachButton?: boolean
 }
 
-/** Where the user writes to the agent. */
+/** The text field for messages to the agent, with buttons for attachments, dictation and sending. */
 export function AgentComposer(props: AgentComposerProps) {
   const { value, onChange, onSend, onStop, sending, disabled = false, autoFocus = false, controls } = props
   const { onVoiceInput, voiceActive = false, voiceDisabled = false, showAttachButton = true } = props
@@ -65,7 +68,7 @@ export function AgentComposer(props: AgentComposerProps) {
   }
   const stop = () => {
     onStop()
-    // Its button goes, and the focus with it.
+    // The stop button disappears, and with it the focus.
     field.current!.focus()
   }
   const handleKey = (event: KeyboardEvent) => {
@@ -79,7 +82,7 @@ export function AgentComposer(props: AgentComposerProps) {
       {attachments.length > 0 && (
         <ul className="agent-composer__attachments">
           {attachments.map((attachment, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: two may have the same name
+            // biome-ignore lint/suspicious/noArrayIndexKey: two files can have the same name
             <li key={index} title={attachment.name}>
               <span>{attachment.name}</span>
               <PlainButton
@@ -111,7 +114,8 @@ export function AgentComposer(props: AgentComposerProps) {
             label={t('语音输入')}
             isPressed={voiceActive}
             disabled={voiceDisabled}
-            // The focus stays in the text: there a dictation that is ended by its key brings the words.
+            // Keeps the focus in the text field: a dictation that the user ends with its hotkey is inserted
+            // there.
             onMouseDown={event => event.preventDefault()}
             onClick={onVoiceInput}
           >
@@ -127,7 +131,7 @@ export function AgentComposer(props: AgentComposerProps) {
             className="agent-composer__send"
             label={t('发送')}
             disabled={!canSend}
-            // The focus stays in the text.
+            // Keeps the focus in the text field.
             onMouseDown={event => event.preventDefault()}
             onClick={send}
           >
@@ -139,14 +143,15 @@ export function AgentComposer(props: AgentComposerProps) {
   )
 }
 
-/** Some input methods tell it only by this old code. */
+/** Some input methods report that they are composing only by the old key code 229. */
 function isComposing({ nativeEvent }: KeyboardEvent): boolean {
   return nativeEvent.isComposing || nativeEvent.keyCode === 229
 }
 
 /**
- * Whether the text wants a row of its own. There it has more room than beside the buttons, so what has gone there comes
- * back when it is as short as it was before, not when it would fit where it stands.
+ * True when the text needs a row of its own, above the buttons. There it has more width than beside them, so
+ * it doesn't return when it would fit there again, but only when it is shorter than it was at the change.
+ * Otherwise it would jump back and forth.
  */
 function useNeedsRoom(field: { current: HTMLTextAreaElement | null }, text: string): boolean {
   const [lengthOfRow, setLengthOfRow] = useState(Number.POSITIVE_INFINITY)
@@ -190,7 +195,7 @@ function AttachButton({ isDisabled, onPick }: AttachButtonProps) {
   const picker = useRef<HTMLInputElement>(null)
   const pick = ({ target }: ChangeEvent<HTMLInputElement>) => {
     const files = [...(target.files ?? [])]
-    // So that the same file can be picked again.
+    // Lets the user pick the same file again, which would otherwise be no change.
     target.value = ''
     onPick(files)
   }

@@ -7,7 +7,7 @@ import { useI18n } from '../../base/i18n'
 import { Select } from '../../widgets/Select'
 import { useToast } from '../../widgets/toasts'
 
-/** As the makers of models write them, in every language. */
+/** Not translated: the makers of models use these names in every language. */
 const REASONING_EFFORT_LABELS: Record<ReasoningEffortLevel, string> = {
   off: 'Off',
   low: 'Low',
@@ -17,7 +17,10 @@ const REASONING_EFFORT_LABELS: Record<ReasoningEffortLevel, string> = {
   max: 'Max',
 }
 
-/** How long the user's own model thinks; nothing for another one. */
+/**
+ * Lets the user choose how long the language model thinks before it answers. Shown only for a model with the
+ * user's own API key.
+ */
 export function ByokReasoningPicker() {
   const api = useDesktopApi()
   const toast = useToast()
@@ -32,7 +35,7 @@ export function ByokReasoningPicker() {
   const choose = async (reasoningEffort: ReasoningEffortLevel) => {
     if (reasoningEffort === config.byok.reasoningEffort) return
     const change = ++changes.current
-    // The answer to an earlier choice would take the later one back.
+    // Ignores the response to an earlier choice, which would undo the later one on the screen.
     const show = (next: AgentModelConfigView) => change === changes.current && setConfig(next)
     show({ ...config, byok: { ...config.byok, reasoningEffort } })
     try {

@@ -7,20 +7,23 @@ export interface TextAttachment {
 
 const MAX_ATTACHMENTS = 5
 const MAX_FILE_BYTES = 100_000
-/** Of all attachments together. */
+/** Number of characters that all attachments may have together. */
 const MAX_CONTENT_LENGTH = 90_000
 
-/** Besides these goes whatever the system takes for text. */
+/**
+ * Extensions of the files that can be attached. Files with another extension are accepted if the system
+ * reports their type as text.
+ */
 const ATTACHMENT_EXTENSIONS = [
   ...['txt', 'md', 'markdown', 'csv', 'tsv', 'json', 'jsonl', 'yaml', 'yml', 'xml', 'html', 'htm', 'css'],
   ...['scss', 'js', 'jsx', 'ts', 'tsx', 'mjs', 'cjs', 'py', 'rs', 'go', 'java', 'c', 'h', 'cpp', 'hpp'],
   ...['sh', 'zsh', 'bash', 'sql', 'toml', 'ini', 'conf', 'log', 'swift', 'rb', 'php', 'vue', 'svelte'],
 ]
 
-/** For the file picker. */
+/** The accepted extensions, for the file dialog. */
 export const ACCEPTED_ATTACHMENTS = ATTACHMENT_EXTENSIONS.map(extension => `.${extension}`).join(',')
 
-/** Its message is what the user reads, in Chinese: `text`, which has a translation, and the file that it is about. */
+/** Says why a file can't be attached. `text` is a translation key, to be shown with `fileName` behind it. */
 export class AttachmentError extends Error {
   constructor(
     readonly text: string,
@@ -30,7 +33,10 @@ export class AttachmentError extends Error {
   }
 }
 
-/** Gives all attachments, or none of the new ones. */
+/**
+ * Reads the picked files, and resolves to all attachments with the earlier ones first. If a single file can't
+ * be attached, it throws an `AttachmentError`, and none is added.
+ */
 export async function readTextAttachments(
   picked: readonly File[],
   attached: readonly TextAttachment[],
@@ -61,7 +67,7 @@ async function readText(file: File): Promise<TextAttachment> {
   return { name, content }
 }
 
-/** Null for what isn't text. */
+/** `null` when the file isn't UTF-8 text. */
 function decodeText(bytes: ArrayBuffer): string | null {
   try {
     const text = new TextDecoder('utf-8', { fatal: true }).decode(bytes)
@@ -73,7 +79,7 @@ function decodeText(bytes: ArrayBuffer): string | null {
 
 const READ_THEM = '请阅读这些附件。'
 
-/** The message as the agent gets it. */
+/** The message that is sent to the agent: the user's text, followed by the contents of the files. */
 export function composeAttachmentMessage(text: string, attachments: readonly TextAttachment[]): string {
   if (attachments.length === 0) return text.trim()
   const blocks = attachments.map(({ name, content }) => `附件：${name}\n${marked('attachment', content)}`)
@@ -83,7 +89,9 @@ export function composeAttachmentMessage(text: string, attachments: readonly Tex
 const ATTACHMENT =
   /\n\n附件：([^\n]+)\n<(attachment-*)>\n.*?\n<\/\2>(?=\n\n附件：[^\n]+\n<attachment-*>\n|$)/gs
 
-/** Such a message as its user knows it. */
+/**
+ * Takes apart a message with attachments, for showing it: into the user's text and the names of the files.
+ */
 export function readAttachmentMessage(message: string): { text: string; fileNames: string[] } {
   const fileNames = Array.from(message.matchAll(ATTACHMENT), ([, name]) => name!)
   const text = message.replace(ATTACHMENT, '')

@@ -25,7 +25,9 @@ const recordOf = (
 type Events = { [Event in keyof PageEvents as `on${Capitalize<Event>}`]: (sent: PageEvents[Event]) => void }
 type Name = keyof AgentConversationApi
 
-/** Requests wait until the test answers them, with an error or with what the page is to get. */
+/**
+ * Creates a conversation whose requests stay pending until the test answers them, with a value or an error.
+ */
 function openPage() {
   const tell = {} as Events
   const open: { name: string; sent: unknown; settle: (answer: unknown) => void }[] = []
@@ -55,7 +57,7 @@ function openPage() {
     fail: (conversationId: string) =>
       tell.onAgentError({ conversationId, code: 'provider_error', message: '' }),
     asked: (name: Name) => open.filter(request => request.name === name).map(({ sent }) => sent),
-    /** The oldest request of that name. */
+    /** Answers the oldest pending request of that name. */
     async answer(name: Name, answer?: unknown) {
       const index = open.findIndex(request => request.name === name)
       open.splice(index, 1)[0]!.settle(answer)
@@ -67,7 +69,7 @@ function openPage() {
 const OFFLINE = new Error('offline')
 const turnIn = (conversationId: string) => ({ conversationId, finalText: '', status: 'done' })
 
-test('a first message makes a conversation, which the page shows as soon as its turn begins', async () => {
+test('the first message creates a conversation, which the page shows as soon as its turn begins', async () => {
   const { agent, asked, answer, change } = openPage()
   const sent = agent().send(' hello ', 'auto', 'bear')
   expect(await agent().send('once more')).toBe(false)
@@ -75,7 +77,7 @@ test('a first message makes a conversation, which the page shows as soon as its 
   change(recordOf('a', { items: [] }))
   change(recordOf('a', { activeRun: true }))
   expect(agent()).toMatchObject({ activeConversationId: 'a', sending: true })
-  // The last answer of a turn comes before the turn has ended.
+  // The record with the final answer arrives before the turn has ended.
   change(recordOf('a'))
   expect(agent().sending).toBe(true)
   await answer('agentSendMessage', turnIn('a'))
@@ -83,7 +85,7 @@ test('a first message makes a conversation, which the page shows as soon as its 
   expect(agent().sending).toBe(false)
 })
 
-test('a turn that somebody else began shows as running, also to a message that it refuses', async () => {
+test('a turn that was begun elsewhere shows as running, even after it has caused a message to be refused', async () => {
   const { agent, answer, change } = openPage()
   change(recordOf('a', { activeRun: true }))
   expect(agent().sending).toBe(true)
@@ -95,7 +97,7 @@ test('a turn that somebody else began shows as running, also to a message that i
   expect(agent().sending).toBe(false)
 })
 
-test('a conversation that was left is stopped, and nothing more of it reaches the page until it is opened again', async () => {
+test('starting a new conversation stops the open one, whose events the page ignores until the user opens it again', async () => {
   const { agent, asked, answer, change, stream, fail } = openPage()
   change(recordOf('a', { activeRun: true }))
   void agent().send('hello')
@@ -115,7 +117,7 @@ test('a conversation that was left is stopped, and nothing more of it reaches th
   expect(agent().record?.title).toBe('again')
 })
 
-test('a conversation that was left before it was made does not come back', async () => {
+test('a conversation that the user left before it was created does not appear later', async () => {
   const { agent, asked, change } = openPage()
   void agent().send('hello')
   agent().startNew()
@@ -127,7 +129,7 @@ test('a conversation that was left before it was made does not come back', async
   expect(agent().activeConversationId).toBe('b')
 })
 
-test('of two conversations opened one after the other the second is shown, and takes messages at once', async () => {
+test('when two conversations are opened in a row, the second is shown and accepts messages at once', async () => {
   const { agent, asked, answer, change } = openPage()
   change(recordOf('before', { activeRun: true }))
   void agent().send('hello')
@@ -146,7 +148,7 @@ test('of two conversations opened one after the other the second is shown, and t
   expect(asked('agentStop')).toEqual([])
 })
 
-test('what happens while a conversation is read is not lost to what was read', async () => {
+test('a change that arrives while a conversation is being loaded is not overwritten by the older record', async () => {
   const { agent, answer, change } = openPage()
   void agent().openConversation('a')
   change(recordOf('a', { title: 'newer', updatedAt: '2026-01-02' }))
@@ -154,7 +156,7 @@ test('what happens while a conversation is read is not lost to what was read', a
   expect(agent()).toMatchObject({ record: { title: 'newer' }, sending: false })
 })
 
-test('a page that has the earlier turns gets only the last one; another asks for all', async () => {
+test('a change with only the last items is added to the earlier ones; if the page lacks those, it loads them all', async () => {
   const { agent, answer, change } = openPage()
   const items = [said('hello'), answered('1', 'Hi'), said('and?')]
   change(recordOf('a', { items: items.slice(2) }), 2)
@@ -164,7 +166,7 @@ test('a page that has the earlier turns gets only the last one; another asks for
   expect(agent().record?.items).toEqual([...items, answered('2', 'So')])
 })
 
-test('streamed text stands in until the record has the whole', () => {
+test('streamed text is shown until the record contains the complete text', () => {
   const { agent, change, stream } = openPage()
   change(recordOf('a', { items: [answered('1', '', true), answered('2', '', true)] }))
   stream('1', 'Once ')
@@ -182,7 +184,7 @@ test('streamed text stands in until the record has the whole', () => {
   expect(agent().streamDeltas).toEqual(new Map([['2', 'A time']]))
 })
 
-test('a renamed conversation has its new title everywhere, a deleted one is gone', async () => {
+test('a renamed conversation has its new title everywhere, and a deleted one disappears', async () => {
   const { agent, asked, answer, change } = openPage()
   const listed = { id: 'a', title: 'a', updatedAt: 'then', messageCount: 1 }
   void agent().refreshConversations()
@@ -198,7 +200,7 @@ test('a renamed conversation has its new title everywhere, a deleted one is gone
   void agent().removeConversation('a')
   await answer('agentDeleteConversation')
   expect(agent().activeConversationId).toBeNull()
-  // The list that the renaming asked for comes late.
+  // The list that was requested after renaming arrives late, and still contains the deleted conversation.
   const [older, newer] = [[listed], []]
   await answer('agentListConversations', older)
   await answer('agentListConversations', newer)
@@ -214,7 +216,7 @@ test.each<[string, Name, (agent: AgentConversationController) => unknown]>([
   ['approval_failed', 'agentApproveTool', agent => agent.approveTool('1', 'always')],
   ['approval_failed', 'agentDismissApproval', agent => agent.dismissApproval('1')],
   ['interaction_failed', 'agentDismissInteraction', agent => agent.dismissInteraction('1')],
-])('%s is told when %s fails', async (code, name, run) => {
+])('the error is %s when %s fails', async (code, name, run) => {
   const { agent, answer, change } = openPage()
   change(recordOf('a'))
   void run(agent())

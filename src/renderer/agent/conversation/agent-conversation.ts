@@ -32,8 +32,8 @@ const UNREACHED_INTEGRATIONS: HomeAgentIntegration[] = (
 type Message = Omit<AgentSendMessageRequest, 'conversationId'>
 
 /**
- * A page's view of the agent: the conversation that it shows, and the list of all. Turns of several conversations run
- * at once, and the user goes from one to the other: what comes for one that isn't shown any more changes nothing.
+ * The agent's conversations as a page shows them: the open one, and the list of all. Several conversations
+ * can have running turns at once. Events of those that the page doesn't show are ignored.
  */
 export class AgentConversation {
   readonly #api: AgentConversationApi
@@ -42,7 +42,7 @@ export class AgentConversation {
   /** The message whose turn the page waits for. */
   #sent: Message | null = null
   readonly #leftIds = new Set<string>()
-  /** Those with which the user had begun a conversation and left it before it was made. */
+  /** First messages of conversations that the user left before the main process had created them. */
   readonly #leftFirstMessages = new Set<Message>()
   #listRequests = 0
 
@@ -51,7 +51,7 @@ export class AgentConversation {
     this.#controller = { ...NOTHING_OPEN, conversations: [], integrations: [], ...this.#operations() }
   }
 
-  /** Another object after each change. */
+  /** Returns the state and the functions. The object is a new one after each change. */
   read = (): AgentConversationController => this.#controller
 
   subscribe = (listener: () => void): (() => void) => {
@@ -59,7 +59,7 @@ export class AgentConversation {
     return () => void this.#listeners.delete(listener)
   }
 
-  /** Hears of what the agent does until the returned function is called. */
+  /** Subscribes to the agent's events. The returned function unsubscribes. */
   follow(): () => void {
     const subscriptions = [
       this.#api.onAgentConversationChanged(change => this.#takeChange(change)),
@@ -68,7 +68,7 @@ export class AgentConversation {
         if (!error.conversationId || this.#isShown(error.conversationId)) this.#change({ error })
       }),
     ]
-    // What had begun before the page.
+    // Requests the state of turns that began before the page was loaded.
     this.#api.agentReplayActiveState().catch(() => {})
     void this.#refreshIntegrations()
     return () => subscriptions.forEach(unsubscribe => void unsubscribe())
@@ -123,9 +123,12 @@ export class AgentConversation {
     }
   }
 
-  // What arrives.
+  // Events from the main process.
 
-  /** While none is open, the page takes up whatever conversation goes on. */
+  /**
+   * True for the open conversation. While none is open, true for any that the user hasn't left: the page then
+   * opens the first one with news.
+   */
   #isShown(conversationId: string): boolean {
     const { activeConversationId } = this.#controller
     return activeConversationId === null
@@ -144,7 +147,7 @@ export class AgentConversation {
     const { conversationId } = record
     if (!this.#isShown(conversationId)) return
     if (this.#controller.activeConversationId === null) {
-      // Whose it is, its first message tells.
+      // Only the first message tells whether this is a conversation that the user has already left.
       if (record.items.length === 0) return
       if (this.#isLeftBeforeMade(record)) {
         this.#leftIds.add(conversationId)
@@ -177,7 +180,7 @@ export class AgentConversation {
     this.#change({ streamDeltas: new Map(streamDeltas).set(itemId, before + delta) })
   }
 
-  // What the user does.
+  // Actions of the user.
 
   async #send(message: Message): Promise<boolean> {
     if (!message.text || this.#sent) return false
@@ -198,7 +201,7 @@ export class AgentConversation {
     this.#leftFirstMessages.delete(message)
     if (this.#sent === message) {
       this.#sent = null
-      // What was refused may have met another turn, which goes on.
+      // A message can be refused because another turn is running in the conversation. That turn goes on.
       this.#change({ sending: !isTaken && Boolean(this.#controller.record?.activeRun) })
     }
     return isTaken
@@ -212,7 +215,7 @@ export class AgentConversation {
     this.#leftIds.delete(id)
     if (id === this.#controller.activeConversationId) this.#change({ error: null })
     else {
-      // The turn of the one that was open goes on without the page.
+      // The turn in the previous conversation goes on in the background.
       this.#sent = null
       this.#change({ ...NOTHING_OPEN, activeConversationId: id })
     }
@@ -223,7 +226,7 @@ export class AgentConversation {
     const isOpen = () => this.#isShown(id)
     try {
       const loaded = await this.#api.agentLoadConversation(id)
-      // A change may have overtaken it.
+      // A change that arrived meanwhile can be newer than the loaded record.
       const { record } = this.#controller
       if (isOpen() && !(record && record.updatedAt >= loaded.updatedAt)) this.#takeRecord(loaded)
     } catch (error) {
@@ -276,11 +279,11 @@ export class AgentConversation {
     }
   }
 
-  /** When it fails, the old list stays. */
+  /** Reloads the list of conversations. If that fails, the old list stays. */
   async #refreshConversations(): Promise<void> {
     const request = ++this.#listRequests
     const conversations = await this.#api.agentListConversations().catch(() => null)
-    // An older list may hold what was deleted since.
+    // Ignores the response to an earlier request: it can contain conversations that were deleted since.
     if (conversations && request === this.#listRequests) this.#change({ conversations })
   }
 

@@ -9,36 +9,41 @@ import type {
 } from '#shared/agent/records'
 import type { HomeAgentMode, NuvPersona } from '#shared/settings/vocabulary'
 
-/** Whoever shows it clears it. */
+/** An error of the agent. The component that shows it calls `clearError`. */
 export interface AgentConversationError {
-  /** The conversation that it is about, when there is one. */
+  /** The conversation in which the error occurred. Undefined if it has to do with none. */
   conversationId?: string
   code: string
   message: string
-  /** In milliseconds: before, another try is in vain. */
+  /** Time in milliseconds since 1970, before which a retry would fail. */
   retryAt?: number
 }
 
 export interface AgentConversationState {
-  /** Null for a new one, which its first message creates. */
+  /** `null` for a new conversation, which is created with its first message. */
   activeConversationId: string | null
-  /** Null until the conversation's has come. */
+  /** The open conversation with its messages. `null` until it is loaded. */
   record: HomeAgentConversationRecord | null
-  /** What has arrived of texts that the record doesn't hold yet, by the id of their item. */
+  /** Texts that are still arriving and aren't in the record yet, by the id of their item. */
   streamDeltas: ReadonlyMap<string, string>
-  /** A turn is running, whoever has begun it. */
+  /**
+   * True while a turn is running in the open conversation, whether this page or another one has started it.
+   */
   sending: boolean
   error: AgentConversationError | null
-  /** Newest first; empty until somebody asks for them. */
+  /** Newest first. Empty until the list has been requested. */
   conversations: AgentConversationSummary[]
   integrations: HomeAgentIntegration[]
 }
 
-/** What a page does with the agent's conversations. Nothing throws: what fails becomes the `error`. */
+/**
+ * The state of the agent's conversations, and what a page can do with them. The functions never throw: a
+ * failure is stored in `error`.
+ */
 export interface AgentConversationController extends AgentConversationState {
   /**
-   * Settles when the turn has ended. False when the message went nowhere, so that its words can go back to where they
-   * were written.
+   * Sends a message, and resolves when its turn has ended. Resolves to false when the message couldn't be
+   * sent, so that the page can put the text back into the text field.
    */
   send(
     text: string,
@@ -48,9 +53,9 @@ export interface AgentConversationController extends AgentConversationState {
   ): Promise<boolean>
   stop(): void
   openConversation(id: string): Promise<void>
-  /** The one that was open is stopped. */
+  /** Leaves the open conversation for a new one, and stops its turn. */
   startNew(): void
-  /** As `startNew`, but what the agent does there goes on. */
+  /** Like `startNew`, but the turn of the conversation goes on. */
   leaveConversation(): void
   removeConversation(id: string): Promise<void>
   renameConversation(id: string, title: string): Promise<void>
@@ -58,10 +63,10 @@ export interface AgentConversationController extends AgentConversationState {
   refreshIntegrations(): Promise<void>
   clearError(): void
 
-  // Of the open conversation; without one they do nothing.
+  // The functions below work on the open conversation. Without one they do nothing.
 
   updateControls(agentMode: HomeAgentMode): Promise<void>
-  /** Null when it wasn't taken. */
+  /** Rates an answer. Resolves to `null` when the rating couldn't be sent. */
   submitFeedback(
     itemId: string,
     rating: HomeAgentFeedbackRating,

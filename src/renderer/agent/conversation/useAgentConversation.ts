@@ -3,7 +3,10 @@ import { useDesktopApi } from '../../base/BridgeGate'
 import { AgentConversation } from './agent-conversation'
 import type { AgentConversationController } from './controller'
 
-/** The agent's conversations, one of which the page shows. Nothing of them outlives the page. */
+/**
+ * The state of the agent's conversations, and functions to change it. The state is lost when the component
+ * unmounts.
+ */
 export function useAgentConversation(): AgentConversationController {
   const api = useDesktopApi()
   const [conversation] = useState(() => new AgentConversation(api))

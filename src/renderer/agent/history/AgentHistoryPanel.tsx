@@ -29,12 +29,15 @@ export interface AgentHistoryPanelProps {
     | 'removeConversation'
   >
   onOpen: (conversationId: string) => void
-  /** Whoever shows the panel listens for the key that it names. */
+  /**
+   * Starts a new conversation. The panel only shows the shortcut for it; the parent component has to listen
+   * for the keys.
+   */
   onNew: () => void
   onToggleHistory?: () => void
 }
 
-/** Every conversation with the agent, for a `PageSidebar`. */
+/** The list of all conversations with the agent. It belongs into a `PageSidebar`. */
 export function AgentHistoryPanel({ agent, onOpen, onNew, onToggleHistory }: AgentHistoryPanelProps) {
   const { conversations, activeConversationId, refreshConversations } = agent
   const { t, dateLocale } = useI18n()
@@ -126,7 +129,10 @@ export function AgentHistoryPanel({ agent, onOpen, onNew, onToggleHistory }: Age
   )
 }
 
-/** From the question to the end: the turn that may still run is stopped first, which takes a moment. */
+/**
+ * The deletion of a conversation, from the question to the user until it is done. That can take a moment,
+ * since a running turn is stopped first.
+ */
 function useDeletion(remove: (id: string) => Promise<void>) {
   const [id, setId] = useState<string | null>(null)
   const [isRunning, setRunning] = useState(false)

@@ -5,7 +5,7 @@ import { IconButton } from '../../widgets/IconButton'
 
 interface ConversationTitleFormProps {
   title: string
-  /** Settles also when it has failed. */
+  /** Also resolves when saving has failed. */
   onSave: (title: string) => Promise<void>
   onClose: () => void
 }

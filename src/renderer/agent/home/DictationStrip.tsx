@@ -13,7 +13,7 @@ interface DictationStripProps {
   onOpenAccount: () => void
 }
 
-/** How dictation stands: what it is doing, its key, and what keeps it from working. */
+/** Shows the state of the dictation, its hotkey, and problems that keep the user from dictating. */
 export function DictationStrip({ isDictating, isSignedIn, onOpenAccount }: DictationStripProps) {
   const { t } = useI18n()
   const state = useSnapshot(({ activeSession }) => activeSession?.state ?? 'idle')

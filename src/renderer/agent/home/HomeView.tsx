@@ -27,12 +27,18 @@ const AgentChatView = lazy(loadChatView)
 
 interface HomeViewProps {
   agent: AgentConversationController
-  /** Changes when the user asks for this page while it is shown. */
+  /**
+   * Changes when the user selects this page in the menu although it is already shown. It then returns to its
+   * start.
+   */
   resetSeq: number
   onNavigate: (page: 'account') => void
 }
 
-/** The agent and dictation together: all conversations, and the one that the user is in or is about to begin. */
+/**
+ * The home page of the agent: the list of conversations, and beside it the open conversation or, at the
+ * start, a text field for a new one.
+ */
 export function HomeView({ agent, resetSeq, onNavigate }: HomeViewProps) {
   const { t } = useI18n()
   const isSignedIn = useSnapshot(({ auth }) => auth.status === 'authenticated')
@@ -56,7 +62,8 @@ export function HomeView({ agent, resetSeq, onNavigate }: HomeViewProps) {
   }
 
   const startNew = () => {
-    // One that runs in another window, unseen here, is neither stopped nor written into.
+    // A conversation that is open but not visible here runs in another window: it is left without being
+    // stopped.
     if (isConversationShown) agent.startNew()
     else agent.leaveConversation()
     goTo('new')
@@ -68,7 +75,7 @@ export function HomeView({ agent, resetSeq, onNavigate }: HomeViewProps) {
     agent.leaveConversation()
     goTo('conversation')
     if (await agent.send(message, 'auto', 'bear', promptContext)) return
-    // Words that went nowhere come back.
+    // A message that couldn't be sent returns to the text field.
     setPlace('start')
     setDraft(current => current || message)
   }
@@ -133,7 +140,7 @@ export function HomeView({ agent, resetSeq, onNavigate }: HomeViewProps) {
               value={draft}
               onChange={setDraft}
               onSend={message => void send(message)}
-              // What runs while this is shown runs elsewhere.
+              // A turn that runs while the start is shown belongs to another window.
               sending={false}
               onStop={agent.stop}
               disabled={!isSignedIn}

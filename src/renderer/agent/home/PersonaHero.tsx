@@ -1,6 +1,6 @@
 import './PersonaHero.css'
 
-/** Who answers. */
+/** A picture of the bear that stands for the agent. */
 export function PersonaHero() {
   return (
     <svg className="persona-hero" viewBox="0 0 160 132" aria-hidden>

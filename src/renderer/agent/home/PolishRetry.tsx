@@ -7,7 +7,7 @@ import { Button } from '../../widgets/Button'
 
 type FailureReason = Extract<PolishRetryResult, { ok: false }>['reason']
 
-/** To be translated. */
+/** Translation keys. */
 const FAILURE_MESSAGES: Record<FailureReason, string> = {
   expired: '会话已过期，请重新录音',
   transcript_missing: '会话已过期，请重新录音',
@@ -16,7 +16,9 @@ const FAILURE_MESSAGES: Record<FailureReason, string> = {
   error: '重试失败',
 }
 
-/** For the last dictation, when it was heard but couldn't be tidied up. Its text goes to the clipboard. */
+/**
+ * A button that polishes the last dictation again, after that has failed. The new text goes to the clipboard.
+ */
 export function PolishRetry() {
   const api = useDesktopApi()
   const { t } = useI18n()
@@ -42,7 +44,7 @@ export function PolishRetry() {
           {isRunning ? t('正在重试……') : t('重试整理')}
         </Button>
       )}
-      {/* It stays when there is nothing left to retry: why, it tells. */}
+      {/* Stays when the button has disappeared, since it says why another retry is not possible. */}
       {failure && (
         <p className="dictation-strip__failure" role="alert">
           {t(failure)}

@@ -1,6 +1,8 @@
 import type { SessionState } from '#shared/dictation/records'
 
-/** What a dictation is doing; to be translated. In any other state none is running. */
+/**
+ * Translation keys for the states of a running dictation. In a state that is missing here, none is running.
+ */
 export const DICTATING_LABELS: Partial<Record<SessionState, string>> = {
   starting: '正在准备听写',
   recording: '正在听写',

@@ -1,11 +1,12 @@
 import type { AgentConversationState } from '../conversation/controller'
 
-/** Where the user has gone: into a conversation, or away from one to begin another. */
+/** Where the user is on the home page: at its start, in a conversation, or about to begin a new one. */
 export type HomePlace = 'start' | 'conversation' | 'new'
 
 /**
- * Whether the conversation is shown rather than the start. Conversations go on elsewhere too, and the page takes them up:
- * who has just asked for a new one sees of them only a question that waits for an answer.
+ * True when the home page shows the open conversation instead of its start. The page also opens conversations
+ * that run in other windows. After the user has asked for a new one, it shows such a conversation only while
+ * the agent has a question there.
  */
 export function showsConversation(
   place: HomePlace,

@@ -5,7 +5,10 @@ import { DICTATING_LABELS } from './dictation-states'
 
 type Composer = 'home' | 'chat'
 
-/** Dictations into the composers of this screen. */
+/**
+ * Dictations into the two text fields of the home page: the one at its start (`home`) and the one of the open
+ * conversation (`chat`).
+ */
 export function useComposerDictation() {
   const api = useDesktopApi()
   const action = useSnapshot(({ activeSession: session }) =>
@@ -14,13 +17,16 @@ export function useComposerDictation() {
   const [target, setTarget] = useState<Composer | null>(null)
   const isComposing = action === 'composer'
 
-  /** Begins one, or ends it and gives its text. */
+  /**
+   * Starts a dictation into a text field and resolves to `null`, or ends the running one and resolves to its
+   * text.
+   */
   async function toggle(composer: Composer): Promise<string | null> {
     if (action && !isComposing) return null
     if (!isComposing) setTarget(composer)
     try {
       const answer = await api.toggleAppInputSession()
-      // It has only begun.
+      // The dictation has only just started.
       if (answer && !('finalText' in answer)) return null
       setTarget(null)
       return answer?.finalText ?? null
@@ -33,9 +39,9 @@ export function useComposerDictation() {
 
   return {
     isDictating: action !== null,
-    /** Whose microphone is on. */
+    /** The text field that gets the text of the running dictation, or `null`. */
     activeComposer: isComposing ? (target ?? 'home') : null,
-    /** What is dictated elsewhere can't be ended here. */
+    /** True during a dictation that isn't for this page: its button can't end that. */
     isDisabled: action !== null && !isComposing,
     toggle,
   }

@@ -14,7 +14,7 @@ import { personalizationSyncStatus } from './sync-status'
 import type { PersonalizationOfUser } from './usePersonalization'
 import './PersonalizationPanel.css'
 
-/** What the user tells the agent of themselves. */
+/** The settings for what the agent knows about the user: its memory, and their own words about themselves. */
 export function PersonalizationPanel({ personalization }: { personalization: PersonalizationOfUser }) {
   const { t } = useI18n()
   const { styleProfile, controlsDisabled, agentMemory, memoryControlsDisabled } = personalization
@@ -112,7 +112,7 @@ interface TextRowProps
   maxLength: number
 }
 
-/** A text of one line, or of several `rows`, and how much of its room it takes. */
+/** A setting with a text field, of one line or of several `rows`, and the number of characters in it. */
 function TextRow({ label, value, onWrite, maxLength, rows, children, ...field }: TextRowProps) {
   const id = useId()
   const fieldProps = {

@@ -2,7 +2,7 @@ import { Mutex } from 'async-mutex'
 import { deepEqual } from '#shared/snapshot/deep-equal'
 
 export interface PersonalRecordState<Value> {
-  /** As the user sees and edits it. */
+  /** The value as the user sees it, with edits that aren't saved yet. */
   value: Value
   loadState: 'idle' | 'loading' | 'loaded' | 'error'
   saveState: 'idle' | 'dirty' | 'saving' | 'saved' | 'error'
@@ -22,15 +22,16 @@ const SAVE_DELAY_MS = 600
 const TIME_LIMITS_MS: Record<PersonalRequest, number> = { get: 12_000, put: 15_000, delete: 15_000 }
 
 /**
- * Something that the user tells the agent of themselves. It can be edited while it is on its way, and is saved a moment
- * after the last edit.
+ * Loads and saves something that the agent knows about the user, such as its memory. The user can edit it
+ * while it is still loading. It is saved 0.6 s after the last edit.
  */
 export class PersonalRecord<Value extends object> {
   readonly #options: PersonalRecordOptions<Value>
-  // One request at a time: answers that overtake each other would leave something else on the screen than in the store.
+  // One request at a time. If responses came in another order, the screen would show something else than is
+  // stored.
   readonly #requests = new Mutex()
   #state: PersonalRecordState<Value>
-  /** As far as this page has heard. */
+  /** The value that was last loaded or saved. */
   #stored: Value
   #timer: ReturnType<typeof setTimeout> | undefined
   #isClosed = false
@@ -60,7 +61,7 @@ export class PersonalRecord<Value extends object> {
     this.#saveSoon()
   }
 
-  /** Empties it by another way than `save`. What is written meanwhile stays. */
+  /** Deletes the stored value by `ask`, a request of its own. Text that the user types meanwhile stays. */
   clear(ask: () => Promise<Value>): Promise<void> {
     clearTimeout(this.#timer)
     const cleared = this.#state.value
@@ -70,7 +71,7 @@ export class PersonalRecord<Value extends object> {
     })
   }
 
-  /** Saves at once what is not saved yet. */
+  /** Saves edits now, without waiting for SAVE_DELAY_MS. */
   flush = (): Promise<void> => {
     clearTimeout(this.#timer)
     return this.#requests.runExclusive(async () => {
@@ -81,13 +82,16 @@ export class PersonalRecord<Value extends object> {
     })
   }
 
-  /** From now on nothing is sent, and no answer is heard. */
+  /** Sends no further requests, and ignores responses that are still to come. */
   close(): void {
     clearTimeout(this.#timer)
     this.#isClosed = true
   }
 
-  /** Takes the answer, except for what the user has changed since `base`. */
+  /**
+   * Sends a request and takes over the value in its response, except for fields that the user has changed
+   * since `base`. Resolves to false when the request has failed.
+   */
   async #ask(request: PersonalRequest, ask: () => Promise<Value>, base: Value): Promise<boolean> {
     if (this.#isClosed) return false
     try {

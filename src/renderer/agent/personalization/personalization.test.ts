@@ -13,7 +13,7 @@ import { Personalization, type PersonalizationApi } from './personalization'
 let source: AgentModelSource
 let memories: Record<AgentModelSource, AgentMemory>
 let style: StyleProfile
-/** How long the store takes for the next request. */
+/** How many milliseconds the next requests take, one after the other. Any further ones take none. */
 let delays: number[]
 const afterDelay = () => new Promise<void>(resolve => setTimeout(resolve, delays.shift() ?? 0))
 
@@ -70,7 +70,7 @@ async function open() {
   await pass(0)
 }
 
-test('what is written while the memory is on its way stays, and is saved a moment after the last edit', async () => {
+test('text typed while the memory is loading stays, and is saved a moment after the last edit', async () => {
   delays = [5000]
   await open()
   personalization.setAgentMemory('Likes')
@@ -86,7 +86,7 @@ test('what is written while the memory is on its way stays, and is saved a momen
   expect(shown()).toEqual(['Likes coffee', 'loaded', 'saved'])
 })
 
-test('what is taken back, even before the memory has come, changes nothing', async () => {
+test('an edit that the user undoes, even before the memory has loaded, is not saved', async () => {
   delays = [1000]
   await open()
   personalization.setAgentMemory('x')
@@ -99,7 +99,7 @@ test('what is taken back, even before the memory has come, changes nothing', asy
   expect(api.agentPutMemory).not.toHaveBeenCalled()
 })
 
-test('what is taken back while it is being saved is saved again', async () => {
+test('a switch that is turned back while its change is being saved is saved again', async () => {
   await open()
   delays = [3000]
   personalization.toggleAgentMemory()
@@ -110,7 +110,7 @@ test('what is taken back while it is being saved is saved again', async () => {
   expect(shown()).toEqual(['Likes tea', 'loaded', 'saved'])
 })
 
-test('for another model there is another memory; the last words go where they were meant to', async () => {
+test('each model source has a memory of its own, and the last edit is saved for the source that it was made for', async () => {
   await open()
   personalization.setAgentMemory('Likes green tea')
   source = 'byok'
@@ -125,7 +125,7 @@ test('for another model there is another memory; the last words go where they we
   expect(api.agentByokPutStyleProfile).not.toHaveBeenCalled()
 })
 
-test('nothing of one user is saved as, or shown to, the next', async () => {
+test('after another user has signed in, nothing of the previous one is shown or saved', async () => {
   await open()
   personalization.setAgentMemory('Secret')
   memories.nuv = agentMemorySchema.parse({ memory: 'Eve' })
@@ -138,7 +138,7 @@ test('nothing of one user is saved as, or shown to, the next', async () => {
   expect(api.agentPutMemory).not.toHaveBeenCalled()
 })
 
-test('what is written while the memory is being cleared stays', async () => {
+test('text typed while the memory is being cleared stays', async () => {
   await open()
   delays = [1000]
   personalization.clearAgentMemory()
@@ -148,7 +148,7 @@ test('what is written while the memory is being cleared stays', async () => {
   expect(memories.nuv.memory).toBe('New')
 })
 
-test('a memory that doesn’t come in time can be asked for again', async () => {
+test('a memory that doesn’t load in time can be loaded again', async () => {
   const told = vi.fn()
   personalization.onFailure(told)
   delays = [20_000]
@@ -161,7 +161,7 @@ test('a memory that doesn’t come in time can be asked for again', async () => 
   expect(shown()[1]).toBe('loaded')
 })
 
-test('a refused profile says why, stays as it was written, and goes with the next edit', async () => {
+test('when the back end refuses the profile, the user learns why, and the text is saved with the next edit', async () => {
   const told = vi.fn()
   personalization.onFailure(told)
   await open()

@@ -18,7 +18,10 @@ type LoadState = PersonalRecordState<unknown>['loadState'] | 'unauthenticated'
 type SaveState = PersonalRecordState<unknown>['saveState']
 
 export interface PersonalizationState {
-  /** Whose models are told: what one source knows of the user, the other doesn't. */
+  /**
+   * The source of the language model in use: Nuvra's own or the user's. Each has a style profile and a memory
+   * of its own.
+   */
   scope: AgentModelSource
   styleProfile: StyleProfileUpdate
   loadState: LoadState
@@ -40,7 +43,7 @@ export type PersonalizationApi = Pick<
   | 'agentDeleteMemory'
 >
 
-/** By the request that failed; to be translated. */
+/** Translation keys, by the request that failed. */
 const FAILURE_MESSAGES: Record<string, string> = {
   'get style profile': '加载个性化档案失败',
   'put style profile': '保存个性化档案失败',
@@ -51,7 +54,10 @@ const FAILURE_MESSAGES: Record<string, string> = {
 
 type FailureListener = (message: string, request: PersonalRequest) => void
 
-/** How the agent is to talk to its user, and what it remembers of them. */
+/**
+ * The user's wishes for the agent's style, and the agent's memory of the user, as the pages show and edit
+ * them.
+ */
 export class Personalization {
   readonly #api: PersonalizationApi
   readonly #listeners = new Set<() => void>()
@@ -76,10 +82,10 @@ export class Personalization {
     return () => void this.#failureListeners.delete(listener)
   }
 
-  /** Null while nobody is signed in. */
+  /** Shows the data of an account. `null` means that the user is signed out. */
   open = (account: string | null): void => {
     if (account !== this.#account) {
-      // Nothing of one user is sent in the name of the next.
+      // Unsaved edits of one user must not be saved for the next.
       this.#records.style.close()
       this.#records.memory.close()
       this.#account = account
@@ -88,7 +94,7 @@ export class Personalization {
     void this.refresh()
   }
 
-  /** Reads both anew, from where the model in use has them. */
+  /** Loads both records again, for the source of the model in use. */
   refresh = async (): Promise<void> => {
     const account = this.#account
     if (account === null) return
@@ -98,7 +104,7 @@ export class Personalization {
       () => 'nuv' as const,
     )
     if (account !== this.#account || source === this.#records.scope) return
-    // What was just written belongs to the model that it was written for.
+    // The last edits belong to the previous source: save them there before changing to the other one.
     void this.flush()
     this.#start(source)
     this.#load()
@@ -116,7 +122,7 @@ export class Personalization {
     void memory.clear(async () => memoryOf(await this.#api.agentDeleteMemory(scope)))
   }
 
-  /** Saves at once what is not saved yet. */
+  /** Saves edits of both records now, without the usual delay. */
   flush = async (): Promise<void> => {
     const { style, memory } = this.#records
     await Promise.all([style.flush(), memory.flush()])
@@ -130,7 +136,7 @@ export class Personalization {
     this.#records.memory.edit(memoryOf({ ...this.#state.agentMemory, ...changed }))
   }
 
-  /** With nothing in them: what one source knows of the user isn't shown, or sent, as what the other knows. */
+  /** Starts with empty records, so that nothing of one source or user is shown or saved for another. */
   #start(scope: AgentModelSource): void {
     this.#records = this.#createRecords(scope)
     this.#tell()
@@ -198,7 +204,7 @@ export class Personalization {
   }
 }
 
-/** Its message, if it has one, is for the user. */
+/** The back end has refused a request. The message, unless it is empty, is shown to the user. */
 class RefusedRequest extends Error {}
 
 function readProfile(answer: AccountResult<{ profile: StyleProfile }>): StyleProfileUpdate {
@@ -218,7 +224,7 @@ function memoryOf({ memory, isEnabled }: AgentMemoryUpdate): AgentMemoryUpdate {
   return { memory: memory.slice(0, MAX_AGENT_MEMORY_LENGTH), isEnabled }
 }
 
-/** What the agent is told with a message. */
+/** What the agent is told about the user with each message. */
 export function buildPersonalizationPayload({
   scope,
   styleProfile,

@@ -2,7 +2,7 @@ import type { PersonalizationState } from './personalization'
 
 interface SyncStatus {
   tone: 'muted' | 'error' | 'ok'
-  /** To be translated. */
+  /** Translation key. */
   text: string
 }
 
@@ -11,7 +11,10 @@ type PersonalRecordStates = Pick<
   'loadState' | 'saveState' | 'memoryLoadState' | 'memorySaveState'
 >
 
-/** One line for both records: of what can be said of them, the most pressing. */
+/**
+ * One line about loading and saving both records, the style profile and the memory. It says what matters
+ * most.
+ */
 export function personalizationSyncStatus(states: PersonalRecordStates): SyncStatus {
   const loads = [states.loadState, states.memoryLoadState]
   const saves = [states.saveState, states.memorySaveState]

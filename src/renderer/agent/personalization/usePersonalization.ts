@@ -8,13 +8,16 @@ import type { PersonalRequest } from './personal-record'
 import { Personalization, type PersonalizationState } from './personalization'
 
 interface PersonalizationOptions {
-  /** A screen that only sends on what is known of the user goes on without it. */
+  /** False on a page that only passes this data on to the agent: without it, the page still works. */
   notifyLoadErrors: boolean
 }
 
 export type PersonalizationOfUser = ReturnType<typeof usePersonalization>
 
-/** How the signed-in user wants the agent to be, and what it remembers of them, to be shown and edited. */
+/**
+ * The signed-in user's wishes for the agent's style, and the agent's memory of them, with functions to edit
+ * both.
+ */
 export function usePersonalization({ notifyLoadErrors }: PersonalizationOptions) {
   const api = useDesktopApi()
   const { t } = useI18n()
@@ -30,7 +33,7 @@ export function usePersonalization({ notifyLoadErrors }: PersonalizationOptions)
     () => personalization.onFailure((message, request) => tellFailure(message, request)),
     [personalization],
   )
-  // Nothing is closed when the screen goes away: its last edit is still to be saved.
+  // There is no clean-up when the page is left, since its last edits are still to be saved.
   useEffect(() => personalization.open(account), [personalization, account])
   useEffect(() => registerDraftFlusher(personalization.flush), [personalization])
 
@@ -48,7 +51,7 @@ export function usePersonalization({ notifyLoadErrors }: PersonalizationOptions)
   }
 }
 
-/** What is still on its way can be edited already. */
+/** True when the data can't be edited. While it is loading, it can. */
 function isOutOfReach(loadState: PersonalizationState['loadState']): boolean {
   return loadState === 'error' || loadState === 'unauthenticated'
 }

@@ -12,11 +12,14 @@ import { WebSearchGroup } from './WebSearchGroup'
 import './AgentModelPanel.css'
 
 interface AgentModelPanelProps {
-  /** Stays the same function. */
+  /**
+   * Called when the user has changed to the other source of the language model. Only the first function that
+   * is passed counts.
+   */
   onSourceChange: () => void
 }
 
-/** Which model answers, and who searches the web for it. */
+/** The settings for the agent's language model and its web search. */
 export function AgentModelPanel({ onSourceChange }: AgentModelPanelProps) {
   const { t } = useI18n()
   const api = useDesktopApi()

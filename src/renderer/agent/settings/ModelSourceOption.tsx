@@ -9,7 +9,7 @@ interface ModelSourceOptionProps {
   description: string
 }
 
-/** One of the places where the agent's model may run. */
+/** An option for the source of the agent's language model. */
 export function ModelSourceOption({ source, icon: Icon, title, description }: ModelSourceOptionProps) {
   return (
     <RadioGroup.Item value={source} className="model-source">

@@ -7,7 +7,7 @@ import { PersonalizationPanel } from '../personalization/PersonalizationPanel'
 import { usePersonalization } from '../personalization/usePersonalization'
 import { AgentModelPanel } from './AgentModelPanel'
 
-/** The agent: whether there is one, where it thinks, and what it knows of its user. */
+/** The settings tab of the agent: whether it is on, its language model, and what it knows about the user. */
 export function NuvPlusTab() {
   const { t } = useI18n()
   const change = useSettingsChange()

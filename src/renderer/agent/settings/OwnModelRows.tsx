@@ -14,7 +14,7 @@ interface OwnModelRowsProps {
   settings: AgentModelSettings
 }
 
-/** The endpoint, the key and the name of a model that the user brings along. */
+/** Settings for the user's own language model: its address, API key and name. */
 export function OwnModelRows({ config, state, settings }: OwnModelRowsProps) {
   const { t } = useI18n()
   const { byok, encryptionAvailable } = config

@@ -4,14 +4,14 @@ import { useI18n } from '../../base/i18n'
 import type { ProbeState } from './model-settings'
 import { PROBE_FAILURE_MESSAGES, probeSuccess } from './probe-texts'
 
-/** What a test has found out. */
+/** The result of a connection test. */
 export function ProbeStatus({
   state,
 }: {
   state: ProbeState<AgentModelProbeResult | AgentSearchProbeResult>
 }) {
   return (
-    // It stays when it is empty: screen readers announce only what is added to what they know.
+    // This element stays when it is empty: screen readers announce only changes to an element that they know.
     <div className="probe-status" role="status">
       {state.phase === 'ended' && <ProbeResult result={state.result} />}
     </div>

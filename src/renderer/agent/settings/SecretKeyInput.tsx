@@ -5,17 +5,17 @@ import '../../widgets/form.css'
 
 interface SecretKeyInputProps {
   label: string
-  /** What may be shown of the key that is stored, if there is one. */
+  /** The stored key with only a few characters visible, or `null` when none is stored. */
   configuredMask: string | null
   draft: string
   placeholder: string
   disabled: boolean
   onDraftChange: (draft: string) => void
-  /** The field was left with something in it. */
+  /** Called when the user leaves the field after typing a key. */
   onSave: () => void
 }
 
-/** A key goes in and never comes out again: what is stored is replaced by typing another one. */
+/** A text field for an API key. The stored key is never shown in full: typing another one replaces it. */
 export function SecretKeyInput(props: SecretKeyInputProps) {
   const { label, configuredMask, draft, placeholder, disabled, onDraftChange, onSave } = props
   const { t } = useI18n()

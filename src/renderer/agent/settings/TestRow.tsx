@@ -9,11 +9,11 @@ interface TestRowProps {
   probe: ProbeState<AgentModelProbeResult | AgentSearchProbeResult>
   variant: 'primary' | 'secondary'
   onTest: () => void
-  /** What stands on the button. */
+  /** The label of the button. */
   children: ReactNode
 }
 
-/** Tries what the rows above it say. */
+/** A button that tests the settings in the rows above, and the result. */
 export function TestRow({ probe, variant, onTest, children }: TestRowProps) {
   const isRunning = probe.phase === 'running'
   return (

@@ -12,7 +12,7 @@ import type { AgentModelSettings, AgentModelSettingsState } from './model-settin
 import { SecretKeyInput } from './SecretKeyInput'
 import { TestRow } from './TestRow'
 
-/** Where users get a key, and what it looks like. */
+/** The sites where users get an API key, and what such a key looks like. */
 const KEY_SOURCES: Record<OwnSearchProvider, { site: string; keyPlaceholder: string }> = {
   tavily: { site: 'app.tavily.com', keyPlaceholder: 'tvly-…' },
   brave: { site: 'api-dashboard.search.brave.com', keyPlaceholder: 'BSA…' },
@@ -24,7 +24,7 @@ interface WebSearchGroupProps {
   settings: AgentModelSettings
 }
 
-/** Who searches the web for the agent. */
+/** The settings for the service with which the agent searches the web. */
 export function WebSearchGroup({ state, settings }: WebSearchGroupProps) {
   const { t } = useI18n()
   const { config } = state

@@ -40,7 +40,7 @@ beforeEach(async () => {
   await settings.load()
 })
 
-test('what is typed in one field stays while another is saved, and what is typed on while it is saved', async () => {
+test('saving one field keeps unsaved text in the others, and text that is typed while it is being saved', async () => {
   settings.writeText('baseUrl', 'https://c.d/v1')
   settings.writeText('model', 'lar')
   api.agentModelConfigUpdate.mockImplementationOnce(async ({ model = '' }) => {
@@ -54,7 +54,7 @@ test('what is typed in one field stays while another is saved, and what is typed
   expect(settings.read().texts.model).toBeUndefined()
 })
 
-test('a test that begins as a field is left tries what stood in the field, saved once', async () => {
+test('a test that starts with the click that leaves a field uses the new text, which is saved only once', async () => {
   api.agentModelTest.mockImplementation(async () => ({ ok: true, latencyMs: 5, toolCalls: true }))
   settings.writeKey('model', ' sk-1 ')
   void settings.saveKey('model')
@@ -79,14 +79,14 @@ test.each([
   expect(api.agentModelTest).not.toHaveBeenCalled()
 })
 
-test('an address that is refused is told as the result of the test', async () => {
+test('an invalid address is reported as the result of the test', async () => {
   api.agentModelConfigUpdate.mockRejectedValueOnce(new Error('no address'))
   settings.writeText('baseUrl', 'nowhere')
   await settings.testModel()
   expect(settings.read().modelProbe).toMatchObject({ result: { reason: 'invalid_url' } })
 })
 
-test('with a model of the user’s own Nuvra doesn’t search; a test of one service says nothing of the next', async () => {
+test('with the user’s own model Nuvra’s search can’t be selected; after a change of the service, the result of its test is ignored', async () => {
   settings.selectSearchProvider('nuv')
   settings.selectSearchProvider('exa')
   await vi.waitFor(() => expect(settings.read().config?.search.provider).toBe('exa'))
@@ -103,7 +103,7 @@ test('with a model of the user’s own Nuvra doesn’t search; a test of one ser
   expect(settings.read().searchProbe).toEqual({ phase: 'idle' })
 })
 
-test('who shows what the other source knows of the user hears of the change', async () => {
+test('onSourceChange is called only when the source of the model has changed', async () => {
   settings.selectSearchProvider('exa')
   settings.selectSource('nuv')
   await vi.waitFor(() => expect(onSourceChange).toHaveBeenCalledOnce())

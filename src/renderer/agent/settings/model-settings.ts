@@ -8,12 +8,12 @@ export type ProbeState<Result> = { phase: 'idle' } | { phase: 'running' } | { ph
 type TextName = 'baseUrl' | 'model'
 
 export interface AgentModelSettingsState {
-  /** Null until it was read. */
+  /** `null` until the settings are loaded. */
   config: AgentModelConfigView | null
   isLoadFailed: boolean
-  /** Why the last change was not saved; to be translated. */
+  /** Translation key that says why the last change wasn't saved. `null` if it was. */
   saveFailure: string | null
-  /** What the user has typed and isn't saved yet. */
+  /** Text that the user has typed but that isn't saved yet, by its field. */
   texts: Partial<Record<TextName, string>>
   keys: Partial<Record<AgentSecretSlot, string>>
   modelProbe: ProbeState<AgentModelProbeResult>
@@ -34,14 +34,15 @@ const IDLE = { phase: 'idle' } as const
 const RUNNING = { phase: 'running' } as const
 
 /**
- * Which model answers the user and who searches the web, as the user sees and edits it. A text is saved when its field is
- * left, and what is typed in one field stays while another one is saved.
+ * The settings for the agent's language model and web search, as the user sees and edits them. A text is
+ * saved when its field loses the focus. Meanwhile, unsaved text in other fields stays.
  */
 export class AgentModelSettings {
   readonly #api: AgentModelSettingsApi
   readonly #onSourceChange: () => void
   readonly #listeners = new Set<() => void>()
-  // A test that is started with the click that leaves a field waits until that field is saved.
+  // One request at a time. The click that starts a test often leaves a field, too: the test waits until that
+  // field is saved.
   readonly #requests = new Mutex()
   #state: AgentModelSettingsState = {
     config: null,
@@ -81,7 +82,7 @@ export class AgentModelSettings {
 
   selectSearchProvider = (searchProvider: SearchProviderId): void => {
     const { config } = this.#state
-    // With the user's own model, the back end doesn't search.
+    // Nuvra's search is not available with the user's own model.
     if (searchProvider === 'nuv' && config?.source === 'byok') return
     this.#set({ searchProbe: IDLE })
     void this.#requests.runExclusive(() =>
@@ -92,7 +93,7 @@ export class AgentModelSettings {
   writeText = (name: TextName, text: string): void =>
     this.#set({ texts: { ...this.#state.texts, [name]: text } })
 
-  /** False when it couldn't be saved. What isn't changed needs no saving. */
+  /** Saves those of the fields that the user has changed. Resolves to false when that fails. */
   saveTexts = (...names: TextName[]): Promise<boolean> =>
     this.#requests.runExclusive(async () => {
       const { config, texts } = this.#state
@@ -108,7 +109,7 @@ export class AgentModelSettings {
   writeKey = (slot: AgentSecretSlot, key: string): void =>
     this.#set({ keys: { ...this.#state.keys, [slot]: key } })
 
-  /** False when it couldn't be saved. No key is replaced by a blank one. */
+  /** Saves an API key. Resolves to false when that fails. An empty field leaves the stored key as it is. */
   saveKey = (slot: AgentSecretSlot): Promise<boolean> =>
     this.#requests.runExclusive(async () => {
       const { keys } = this.#state
@@ -116,7 +117,7 @@ export class AgentModelSettings {
       if (!key) return true
       if (!(await this.#save(() => this.#api.agentModelConfigSetSecret({ slot, key })))) return false
       this.#set({ keys: withoutSaved(this.#state.keys, keys, [slot]) })
-      // What an earlier key gave says nothing of this one.
+      // The last result was that of a test with the previous key.
       const probe = slot === 'model' ? 'modelProbe' : 'searchProbe'
       if (this.#state[probe].phase === 'ended') this.#set({ [probe]: IDLE })
       return true
@@ -136,7 +137,8 @@ export class AgentModelSettings {
   testSearch = async (): Promise<void> => {
     const provider = this.#state.config?.search.provider ?? 'nuv'
     if (provider === 'nuv') return
-    // Another provider may be chosen meanwhile, which knows nothing of this test.
+    // An object of its own marks this test. When the user selects another provider meanwhile, the result is
+    // ignored.
     const running = { ...RUNNING }
     const end = (searchProbe: AgentModelSettingsState['searchProbe']) => {
       if (this.#state.searchProbe === running) this.#set({ searchProbe })
@@ -169,7 +171,7 @@ export class AgentModelSettings {
   }
 }
 
-/** What was typed on while it was being saved stays. */
+/** Removes the saved texts from the drafts, except those that the user has changed meanwhile. */
 function withoutSaved<Name extends string>(
   drafts: Partial<Record<Name, string>>,
   saved: Partial<Record<Name, string>>,

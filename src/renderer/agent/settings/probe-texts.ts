@@ -4,7 +4,7 @@ import type {
   AgentSearchProbeResult,
 } from '#shared/agent/model'
 
-/** To be translated. */
+/** Translation keys. */
 export const PROBE_FAILURE_MESSAGES: Record<AgentProbeFailureReason, string> = {
   missing_key: '还没有填写 API Key。',
   missing_model: '还没有填写模型。',
@@ -25,7 +25,7 @@ export const PROBE_FAILURE_MESSAGES: Record<AgentProbeFailureReason, string> = {
 }
 
 interface ProbeSuccess {
-  /** Has room for the milliseconds. This and the warning are to be translated. */
+  /** Translation key with the placeholder `{{ms}}` for the duration. `warning` is a translation key, too. */
   message: string
   warning?: string
 }

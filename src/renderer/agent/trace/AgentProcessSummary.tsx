@@ -5,7 +5,7 @@ import { PlainButton } from '../../widgets/Button'
 import { AgentTraceTimeline, type TraceProps } from './AgentTraceTimeline'
 import './AgentProcessSummary.css'
 
-/** What a turn did, folded up. */
+/** The number of steps in a finished turn. A click expands the list of steps. */
 export function AgentProcessSummary({ items, textOf }: TraceProps) {
   const { t } = useI18n()
   const [isOpen, setOpen] = useState(false)

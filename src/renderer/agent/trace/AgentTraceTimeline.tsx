@@ -6,11 +6,11 @@ import './AgentTraceTimeline.css'
 
 export interface TraceProps {
   items: readonly TraceItem[]
-  /** Also of what still arrives. */
+  /** Returns the text of an item, as far as it has arrived. */
   textOf: (item: AssistantItem) => string
 }
 
-/** What a running turn does, with the agent's latest words about it marked. */
+/** The steps of a running turn, with the agent's latest remark highlighted. */
 export function AgentLiveTrace(props: TraceProps) {
   return props.items.length > 0 && <AgentTraceTimeline {...props} highlightCurrent />
 }

@@ -21,14 +21,17 @@ import type { AgentToolName, WorkspaceToolName } from '#shared/agent/tool-names'
 
 interface ToolStep {
   icon: LucideIcon
-  /** To be translated; also said of what has failed. */
+  /** Translation key for a step that is running or has failed. `done` is the one for a successful step. */
   doing: string
   done: string
-  /** What the sentence ends with: the first of these that the tool was given, or has answered. */
+  /**
+   * Members of the tool's input or output, such as the title of a note. The first one that is present is
+   * shown after the text.
+   */
   about?: readonly string[]
 }
 
-/** What the agent does, as one tells it. */
+/** The texts and icons with which the user sees the steps of the agent. */
 const TOOL_STEPS: Record<AgentToolName | WorkspaceToolName, ToolStep> = {
   list_notes: { icon: NotebookText, doing: '浏览笔记', done: '已浏览笔记' },
   read_note: { icon: NotebookText, doing: '读取笔记', done: '已读取笔记', about: ['title'] },
@@ -56,7 +59,10 @@ const TOOL_STEPS: Record<AgentToolName | WorkspaceToolName, ToolStep> = {
   bash: { icon: SquareTerminal, doing: '运行', done: '已运行', about: ['command'] },
 }
 
-/** Records of other versions may hold other tools: these go by their names. */
+/**
+ * Returns the text and icon for a tool. Records of other versions can contain unknown tools, which are shown
+ * by their names.
+ */
 export function toolStep(name: string): ToolStep {
   return Object.hasOwn(TOOL_STEPS, name)
     ? TOOL_STEPS[name as keyof typeof TOOL_STEPS]

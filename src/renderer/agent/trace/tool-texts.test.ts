@@ -10,7 +10,7 @@ const step = (toolName: string, command: unknown, stdoutPreview = ''): ToolItem 
   ...{ toolName, command: JSON.stringify(command), stdoutPreview },
 })
 
-test('whatever the agent does is told in both languages', () => {
+test('the texts for all tools of the agent are translated into English', () => {
   const texts = [...AGENT_TOOL_NAMES, ...WORKSPACE_TOOL_NAMES]
     .map(toolStep)
     .flatMap(({ doing, done }) => [doing, done])
@@ -46,7 +46,7 @@ test.each([
   ['bash', { command: 'cat a.json' }, '{"id":1}', 'cat a.json', /^cat a\.json\n\n\{"id":1\}$/],
   ['read_memory', {}, 'No "x":"\n answer', undefined, /^No "x":"\n answer$/],
   ['run_shell', { command: 'ls' }, 'a', undefined, /^ls\n\na$/],
-])('%s with %o and the answer %j is about %j', (name, input, output, subject, detail) => {
+])('%s with the input %o and the output %j is about %j', (name, input, output, subject, detail) => {
   const item = step(name, input, output)
   expect(subjectOf(item)).toBe(subject)
   expect(detailOf(item)).toMatch(detail)

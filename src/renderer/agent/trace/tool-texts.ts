@@ -1,12 +1,13 @@
-// A record keeps what a tool was given and has answered as JSON, cut off where that is long. People read it without.
+// Turns the input and output of a tool into text that users can read. Records contain them as JSON, and cut
+// off when it is long, so that `JSON.parse` would fail.
 import { WORKSPACE_TOOL_NAMES } from '#shared/agent/tool-names'
 import { htmlToText } from '#shared/text/html-to-text'
 import type { ToolItem } from '../chat/turns'
 import { toolStep } from './tool-steps'
 
-/** A named text, number or truth, or the beginning of a record. */
+/** Matches a member with a text, number or boolean, or the beginning of an object. */
 const PART = /"([^"\\]+)":(?:"((?:[^"\\\p{Cc}]|\\["\\/bfnrt]|\\u[\da-f]{4})*)|([^",{}[\]]+))|\{/giu
-/** Only the agent needs them. */
+/** Names of members that mean something only to the agent. */
 const IS_INTERNAL = /^(id|ok|html|version|ifUnmodifiedSince|hint|isEnabled|noteCount|\w+(Id|At))$/
 
 interface Member {
@@ -14,7 +15,7 @@ interface Member {
   text: string
 }
 
-/** Null where another record begins. */
+/** The members in a JSON text, in their order. `null` stands for the beginning of an object. */
 function membersOf(json: string): (Member | null)[] {
   return [...json.matchAll(PART)].map(([, name, text, other = '']) => {
     if (name === undefined) return null
@@ -22,7 +23,7 @@ function membersOf(json: string): (Member | null)[] {
   })
 }
 
-/** What a step was about, such as the words that were searched for. */
+/** What a step was about, such as the words that the agent searched for. */
 export function subjectOf({ toolName, command = '', stdoutPreview = '' }: ToolItem): string | undefined {
   const members = [...membersOf(command), ...membersOf(stdoutPreview)]
   return toolStep(toolName)
@@ -30,12 +31,12 @@ export function subjectOf({ toolName, command = '', stdoutPreview = '' }: ToolIt
     .find(Boolean)
 }
 
-/** All that a step was given, and what came of it. */
+/** The input and the output of a step, as text for the user. */
 export function detailOf(item: ToolItem): string {
   const { toolName, status, command = '', stdoutPreview = '', stderrPreview } = item
   const isOfFiles = (WORKSPACE_TOOL_NAMES as readonly string[]).includes(toolName)
   const output = isOfFiles || status === 'failed' ? stdoutPreview : withoutSigns(stdoutPreview)
-  // In a file the markup counts, in a note what it looks like.
+  // Contents of files are shown as they are. Notes are HTML, which is converted to plain text.
   const input = withoutSigns(command, isOfFiles ? undefined : htmlToText)
   return [input, output, stderrPreview].filter(Boolean).join('\n\n')
 }

@@ -23,7 +23,7 @@ export function AgentWindowFrame({ snapshot, agent }: AgentWindowFrameProps) {
   const toggleCollapsed = () => void api.agentWindowSetCollapsed(!collapsed)
   return (
     <div className="agent-window" data-collapsed={collapsed}>
-      {/* biome-ignore lint/a11y/noStaticElementInteractions: its button does the same */}
+      {/* biome-ignore lint/a11y/noStaticElementInteractions: the button for collapsing does the same */}
       <header
         className="agent-window__bar"
         onDoubleClick={({ target }) => (target as Element).closest('button') || toggleCollapsed()}
@@ -45,7 +45,10 @@ export function AgentWindowFrame({ snapshot, agent }: AgentWindowFrameProps) {
           </IconButton>
         )}
       </header>
-      {/* What the user has begun to write is still there after a fold, and what fails meanwhile is told then. */}
+      {/*
+       * While the window is collapsed, its content is only hidden: a draft stays, and errors that occur
+       * meanwhile are shown when it is expanded again.
+       */}
       <Activity mode={collapsed ? 'hidden' : 'visible'}>
         <main className="agent-window__body">
           <AgentChatView

@@ -38,7 +38,7 @@ const read = (selector: string) => page.call('read', selector)
 const requests = (name: keyof typeof REQUEST_CHANNELS) =>
   asked.filter(([channel]) => channel === REQUEST_CHANNELS[name]).map(([, sent]) => sent)
 
-test('the window shows the conversation that it is told to, and reads it once', async () => {
+test('the window shows the conversation that the snapshot names, and loads it once', async () => {
   await expect.poll(() => read('h1')).toEqual(['About Rome'])
   expect(await read('.agent-window__hint')).toEqual(['Press Ctrl+Space to speak'])
   await tell({ voiceHotkey: '' })
@@ -48,7 +48,7 @@ test('the window shows the conversation that it is told to, and reads it once', 
   expect(requests('agentLoadConversation')).toEqual([{ id: 'Rome' }, { id: 'Paris' }])
 })
 
-test('its buttons ask for the opposite of what is, and show it when it has come', async () => {
+test('the buttons request the opposite state, and change when the snapshot does', async () => {
   await page.type('What about')
   await press('Unpin')
   await press('Collapse')
@@ -72,7 +72,7 @@ test('its buttons ask for the opposite of what is, and show it when it has come'
   await expect.poll(() => read('.toast strong')).toEqual(['Too many requests. Try again in a moment.'])
 })
 
-test('who is signed out is led to the main window', async () => {
+test('a user who is signed out gets a button that opens the main window', async () => {
   await tell({ conversationId: 'Paris', loggedIn: false })
   await expect.poll(() => read('footer button')).toHaveLength(1)
   await press('Sign in to use Nuvra Agent')

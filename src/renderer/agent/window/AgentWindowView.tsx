@@ -3,7 +3,7 @@ import type { AgentWindowSnapshot } from '#shared/snapshot/records'
 import { useAgentConversation } from '../conversation/useAgentConversation'
 import { AgentWindowFrame } from './AgentWindowFrame'
 
-/** The small window of one conversation, which the process behind the page chooses. */
+/** The agent's small window. It shows one conversation, which the main process selects. */
 export function AgentWindowView({ snapshot }: { snapshot: AgentWindowSnapshot }) {
   const { conversationId } = snapshot
   const agent = useAgentConversation()
