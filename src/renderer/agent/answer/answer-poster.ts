@@ -6,7 +6,7 @@ const MARGIN = 104
 const CARD_INSET = 56
 const FIRST_BASELINE = 330
 const LARGE = { size: 52, lineHeight: 80, mostLines: 18 }
-/** For longer answers. In this size even the longest one (24 lines) ends above the footer. */
+/** The text size for longer answers. Even the longest one (24 lines) ends above the footer. */
 const SMALL = { size: 38, lineHeight: 59 }
 
 type Drawing = CanvasRenderingContext2D

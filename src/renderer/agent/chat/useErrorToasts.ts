@@ -59,7 +59,7 @@ export function useErrorToasts({ agent, lastTurn, onRetry }: ErrorToasts): void 
     const retry = { label: t('重试'), onClick: () => onRetry(message!) }
     toast.update(id, { action: message ? retry : undefined })
   })
-  // An error arrives before its turn has ended. Only after that, the message can be sent again.
+  // An error arrives before its turn has ended. Only after the end, the message can be sent again.
   const unanswered = sending || lastTurn?.final ? undefined : lastTurn?.user?.content.trim()
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new error has a new toast without a button
   useEffect(() => offerRetry(unanswered), [unanswered, error])

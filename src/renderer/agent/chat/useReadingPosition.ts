@@ -3,8 +3,8 @@ import type { AgentTurn } from './turns'
 
 const MARGIN = 12
 /**
- * Closer than this to the end, the user counts as having scrolled to it: another line may have arrived
- * meanwhile.
+ * Within this distance of the end (in pixels), the user counts as having scrolled to the end: another line
+ * may have arrived meanwhile.
  */
 const CLOSE_TO_END = 48
 
@@ -50,7 +50,8 @@ export function useReadingPosition(
     const view = thread.current!
     const noteScroll = () => {
       // Ignores scrolling that the user didn't cause: that of `follow`, and that of a resized window, where
-      // lines wrap differently. It happens before the resize observer reports the new size.
+      // lines wrap differently. In a resized window, this event comes before the resize observer reports the
+      // new size.
       if (Math.abs(view.scrollTop - ownPosition.current) <= 1 || sizeOf(view) !== size.current) return
       const isAtEnd = view.scrollHeight - view.clientHeight - view.scrollTop < CLOSE_TO_END
       followed.current = isAtEnd ? 'end' : null

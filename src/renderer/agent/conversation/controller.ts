@@ -20,7 +20,7 @@ export interface AgentConversationError {
 }
 
 export interface AgentConversationState {
-  /** `null` for a new conversation, which is created with its first message. */
+  /** The id of the open conversation. `null` for a new one, which is created with its first message. */
   activeConversationId: string | null
   /** The open conversation with its messages. `null` until it is loaded. */
   record: HomeAgentConversationRecord | null

@@ -37,7 +37,7 @@ export interface AgentHistoryPanelProps {
   onToggleHistory?: () => void
 }
 
-/** The list of all conversations with the agent. It belongs into a `PageSidebar`. */
+/** The list of all conversations with the agent, to be shown inside a `PageSidebar`. */
 export function AgentHistoryPanel({ agent, onOpen, onNew, onToggleHistory }: AgentHistoryPanelProps) {
   const { conversations, activeConversationId, refreshConversations } = agent
   const { t, dateLocale } = useI18n()

@@ -28,8 +28,7 @@ const AgentChatView = lazy(loadChatView)
 interface HomeViewProps {
   agent: AgentConversationController
   /**
-   * Changes when the user selects this page in the menu although it is already shown. It then returns to its
-   * start.
+   * Changes when the user selects this page while it is already shown. The page then returns to its start.
    */
   resetSeq: number
   onNavigate: (page: 'account') => void

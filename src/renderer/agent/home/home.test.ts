@@ -20,7 +20,9 @@ test.each<[string, HomePlace, AgentConversationState, boolean]>([
   ['with one picked from the list, before it has come', 'conversation', nothingOpen, true],
   ['after asking for a new one, while another goes on', 'new', open(answered), false],
   ['after asking for a new one, when another asks something', 'new', open(answered, question), true],
-])('%s', (_, place, agent, isShown) => expect(showsConversation(place, agent)).toBe(isShown))
+])('whether the home page shows the conversation: %s', (_, place, agent, isShown) =>
+  expect(showsConversation(place, agent)).toBe(isShown),
+)
 
 test('the placeholder is the same from midnight to midnight', () => {
   const at = (day: number, hour: number) => pickDailyPlaceholder(new Date(2026, 0, day, hour))

@@ -14,7 +14,9 @@ import { personalizationSyncStatus } from './sync-status'
 import type { PersonalizationOfUser } from './usePersonalization'
 import './PersonalizationPanel.css'
 
-/** The settings for what the agent knows about the user: its memory, and their own words about themselves. */
+/**
+ * The settings for the agent's memory of the user, and for what the user tells the agent about themselves.
+ */
 export function PersonalizationPanel({ personalization }: { personalization: PersonalizationOfUser }) {
   const { t } = useI18n()
   const { styleProfile, controlsDisabled, agentMemory, memoryControlsDisabled } = personalization

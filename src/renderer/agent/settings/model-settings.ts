@@ -137,8 +137,8 @@ export class AgentModelSettings {
   testSearch = async (): Promise<void> => {
     const provider = this.#state.config?.search.provider ?? 'nuv'
     if (provider === 'nuv') return
-    // An object of its own marks this test. When the user selects another provider meanwhile, the result is
-    // ignored.
+    // Identifies this test. When the user selects another provider meanwhile, the state holds another object,
+    // and the result is ignored.
     const running = { ...RUNNING }
     const end = (searchProbe: AgentModelSettingsState['searchProbe']) => {
       if (this.#state.searchProbe === running) this.#set({ searchProbe })
