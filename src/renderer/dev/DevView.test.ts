@@ -27,7 +27,7 @@ async function fill(name: string, text: string): Promise<void> {
   else await page.press('Backspace')
 }
 
-test('every section speaks the language of the user', async () => {
+test('every section is shown in the user’s language', async () => {
   await open('demo', 'Demo mode')
   const names = (await page.call('sections')) as string[]
   expect(names).toHaveLength(9)
@@ -39,7 +39,7 @@ test('every section speaks the language of the user', async () => {
   }
 })
 
-test('without the requests for scripts, a remembered section of the HUD gives way to the first', async () => {
+test('without the requests for scripts, the sections of the HUD are missing, and the first section is shown instead', async () => {
   await page.call('show', english, { section: 'hud-state', isForDevelopers: false })
   await expect.poll(currentSection).toBe('Demo mode')
   expect(await page.call('sections')).not.toContain('HUD notices')
@@ -47,8 +47,8 @@ test('without the requests for scripts, a remembered section of the HUD gives wa
   await expect.poll(currentSection).toBe('Demo mode')
 })
 
-test('mock contacts are laid over the settings; none at all leaves the other fields alone', async () => {
-  /** Until then all controls of the section are disabled. */
+test('mock contacts are added to the settings; 0 contacts empties only the list of names', async () => {
+  /** Waits until the settings are saved: meanwhile all controls of the section are disabled. */
   const isSaved = () => expect.poll(() => page.call('isDisabled', 'Inject mock names')).toBe(false)
   await open('contacts', 'Contacts')
   await fill('Inject mock names', '600')
@@ -73,7 +73,7 @@ test('mock contacts are laid over the settings; none at all leaves the other fie
   })
 })
 
-test('the stress test starts with sound values only, shows those it runs with, and can always be stopped', async () => {
+test('the stress test starts only with valid values, shows the values in use, and can always be stopped', async () => {
   await open('dealer', 'Parallel search')
   await fill('Interval (ms)', '999')
   await press('Stress test')
@@ -95,7 +95,7 @@ test('the stress test starts with sound values only, shows those it runs with, a
   await expect.poll(readSent).toEqual([['nuv:debug-stop-dealer-stress']])
 })
 
-test('the back end is asked with the context that was read last, and its answer goes with it', async () => {
+test('the test of the back end sends the context that was read last, and reading again removes the old response', async () => {
   const appContext = { identifier: 'mousepad', name: 'Mousepad', platform: 'unknown' }
   await open('polish-context', 'Tone context', {
     answers: {
@@ -126,7 +126,7 @@ test('the back end is asked with the context that was read last, and its answer 
   await expect.poll(readPage).not.toContain('Answer of the back end')
 })
 
-test('who stays signed in for the sake of unsent edits is not told of a sign-out', async () => {
+test('a user who stays signed in because of unsent edits is not told that they were signed out', async () => {
   await open('auth', 'Sign-in')
   await press('Sign out')
   await press('Clear')
@@ -137,7 +137,7 @@ test('who stays signed in for the sake of unsent edits is not told of a sign-out
   await expect.poll(readPage).toContain('Signed out')
 })
 
-test('a notice of the HUD lasts as long as one can read it', async () => {
+test('the duration of a HUD notice is kept between half a second and a minute', async () => {
   await open('hud-notice', 'HUD notices')
   for (const duration of ['', '100', '70000']) {
     await fill('Duration (ms)', duration)

@@ -42,13 +42,13 @@ const SECTIONS: DevSection[] = [
   { id: 'auth', label: '登录流程', icon: UserRound, Section: AuthSection },
 ]
 
-/** They need the requests by which scripts drive the application. */
+/** These sections need the requests with which scripts control the application (`__dev`). */
 const HUD_SECTIONS: DevSection[] = [
   { id: 'hud-state', label: 'HUD 状态', icon: AudioLines, Section: HudStateSection },
   { id: 'hud-notice', label: 'HUD 通知', icon: MessageSquareWarning, Section: HudNoticeSection },
 ]
 
-/** Puts the application into any state. */
+/** The page of the debug window, which can put the application into any state. */
 export function DevView() {
   const api = useDesktopApi()
   const { t } = useI18n()
@@ -66,7 +66,7 @@ export function DevView() {
       </nav>
       <DebugSettingsProvider>
         {sections.map(({ id, Section }) => (
-          // What was set in a section stays while another is shown.
+          // A hidden section keeps what was entered in it.
           <Activity key={id} mode={id === current ? 'visible' : 'hidden'}>
             <div className="dev-section">
               <Section />

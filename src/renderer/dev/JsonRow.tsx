@@ -4,7 +4,7 @@ interface JsonRowProps {
   value: unknown
 }
 
-/** Shows a record as it travels. */
+/** Shows a record as formatted JSON. */
 export function JsonRow({ label, hint, value }: JsonRowProps) {
   return (
     <div className="setting-row setting-row--col">

@@ -8,7 +8,10 @@ interface PanelFieldProps extends Omit<ComponentProps<'input'>, 'onChange'> {
   onChange: (text: string) => void
 }
 
-/** Tells each change at once, also of half a number: the panel says what is wrong with it. */
+/**
+ * A text or number field that reports every keystroke. It accepts incomplete numbers, since the sections
+ * check the text themselves.
+ */
 export function PanelField({ onChange, type, ...rest }: PanelFieldProps) {
   const isNumber = type === 'number'
   return (
@@ -17,7 +20,8 @@ export function PanelField({ onChange, type, ...rest }: PanelFieldProps) {
       className={classNames('setting-input', isNumber && 'setting-input--sm')}
       aria-describedby={use(ControlHint)}
       onChange={event => onChange(event.target.value)}
-      // The wheel scrolls the page: it doesn't turn the number that was typed last.
+      // Turning the mouse wheel would change the number: without the focus, the field lets the page scroll
+      // instead.
       onWheel={isNumber ? event => event.currentTarget.blur() : undefined}
       {...rest}
     />

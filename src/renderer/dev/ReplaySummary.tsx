@@ -10,7 +10,7 @@ export type ReplayTimings = Pick<
 interface ReplaySummaryProps {
   records: readonly ReplayRunRecord[]
   expectedChars: number
-  /** With which they ran. */
+  /** The settings with which the recording was replayed. */
   timings: ReplayTimings
 }
 

@@ -18,7 +18,7 @@ const heard = (index: number, finalText: string) => {
 }
 const refused = { index: 1, ok: false, error: 'refused', result: null }
 
-test('runs are shown as they end, each once, and the dialog stays until the last', async () => {
+test('each run is shown once, when it ends, and the dialog can’t be closed before the last one', async () => {
   await page.call('show')
   await expect.poll(readDialog).toContain('7 characters')
   await page.call('focusRuns')
@@ -39,7 +39,7 @@ test('runs are shown as they end, each once, and the dialog stays until the last
   expect(await readDialog()).toContain('2 completed · at least 7 characters: 1/2 (50%)')
 })
 
-test('a replay that is refused says why, and the dialog can be closed again', async () => {
+test('a replay that fails shows the error, and the dialog can be closed again', async () => {
   await start()
   await expect.poll(readDialog).toContain('Waiting for the first result')
   await page.call('fail', 'Sign in first')

@@ -28,12 +28,17 @@ const DELAYS: { name: Delay; label: string; choices: number[] }[] = [
 
 interface AsrReplayDialogProps {
   sessionId: string
-  /** What the recording says, as far as it is known. */
+  /**
+   * The recognised text of the recording, as stored in the history. It is the first suggestion for the
+   * expected text.
+   */
   text: string
   onClose: () => void
 }
 
-/** Sends a recording through the recognition again and again, to see what the timing does to the text. */
+/**
+ * Replays a recording several times through the speech recognition, to test how the timing affects the text.
+ */
 export function AsrReplayDialog({ sessionId, text, onClose }: AsrReplayDialogProps) {
   const { t } = useI18n()
   const startButton = useRef<HTMLButtonElement>(null)

@@ -8,7 +8,7 @@ import { useAttempt } from './useAttempt'
 type SettingsPatch = Partial<UserSettings>
 
 interface DebugSettings {
-  /** Lays the patch over the settings as they are by now. Shows the text once they are saved. */
+  /** Saves the patch on top of the latest settings, and then shows the text `done` in a toast. */
   saveDebugSettings: (
     patch: SettingsPatch | ((current: UserSettings) => SettingsPatch),
     done?: string,
@@ -18,7 +18,7 @@ interface DebugSettings {
 
 const DebugSettingsContext = createContext<DebugSettings | null>(null)
 
-/** One for the whole panel: while one control saves, the others wait. */
+/** Shared by all sections of the debug window: while one control saves, the others are disabled. */
 export function DebugSettingsProvider({ children }: { children: ReactNode }) {
   const api = useDesktopApi()
   const toast = useToast()

@@ -14,7 +14,7 @@ function fakeContactName(index: number): string {
   )
 }
 
-/** That many names, all different. */
+/** Returns `count` different names. */
 export function generateFakeContactNames(count: number): string[] {
   const names = new Set<string>()
   for (let index = 0; names.size < count && index < 8 * count; index++) names.add(fakeContactName(index))

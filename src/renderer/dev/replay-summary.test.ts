@@ -16,7 +16,7 @@ const run = (index: number, finalText: string, more: Partial<ReplayAsrRun> = {})
 const failed: ReplayRunRecord = { index: 3, ok: false, error: 'refused', result: null }
 const records = [run(0, 'we meet'), run(1, 'we meet at'), run(2, 'we', { closeCode: 1006 }), failed]
 
-test('runs are measured against the reference text, and against the longest of them without one', () => {
+test('the runs are compared with the reference text, or with the longest run if there is none', () => {
   expect(summarizeReplayRuns(records, 7)).toMatchObject({
     completed: 3,
     chars: { least: 2, mean: 6, most: 10 },

@@ -2,7 +2,7 @@ import type { ReplayAsrReply, ReplayAsrRun } from '#shared/dev/records'
 
 export type ReplayRunRecord = ReplayAsrReply['runs'][number]
 
-/** What the runs that came through have in common; null when none did. */
+/** Statistics of the successful runs. `null` when all runs have failed. */
 export function summarizeReplayRuns(records: readonly ReplayRunRecord[], expectedChars: number) {
   const runs = records.flatMap(({ ok, result }) => (ok && result ? [result] : []))
   if (runs.length === 0) return null
@@ -17,7 +17,7 @@ export function summarizeReplayRuns(records: readonly ReplayRunRecord[], expecte
     closes: countedCloses(runs),
     variants: new Set(runs.map(run => run.finalText)).size,
     truth,
-    /** Without a reference text the longest run has to do. */
+    /** False without a reference text: then the longest run takes its place. */
     isTruthKnown: expectedChars > 0,
     hits,
     hitRate: Math.round((hits / runs.length) * 100),
@@ -49,7 +49,7 @@ function summarizeMetrics(runs: ReplayAsrRun[]) {
   }
 }
 
-/** Such as "1000×4 1006×1". */
+/** How often each close code occurred, such as "1000×4 1006×1". */
 function countedCloses(runs: ReplayAsrRun[]): string {
   const counts = new Map<number | null, number>()
   for (const { closeCode } of runs) counts.set(closeCode, (counts.get(closeCode) ?? 0) + 1)

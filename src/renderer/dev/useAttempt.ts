@@ -1,7 +1,10 @@
 import { useState } from 'react'
 import { useToast } from '../widgets/toasts'
 
-/** Runs what asks the process behind the page. What fails is logged, and told where there is a text for it. */
+/**
+ * Runs a request to the main process. If it fails, the error is logged, and the text `failure`, if any, is
+ * shown in a toast.
+ */
 export function useAttempt() {
   const toast = useToast()
   const [isRunning, setRunning] = useState(false)

@@ -3,7 +3,7 @@ import type { ReplayAsrRequest } from '#shared/dev/records'
 import { useDesktopApi } from '../base/BridgeGate'
 import type { ReplayRunRecord } from './replay-summary'
 
-/** The runs of the latest replay, which come in one by one. */
+/** Replays a recording. `records` are the runs that have ended so far. */
 export function useReplay() {
   const dev = useDesktopApi().__dev
   const [request, setRequest] = useState<ReplayAsrRequest | null>(null)

@@ -20,7 +20,8 @@ export function AuthSection() {
       async () => {
         await api.authLogout()
         const { auth } = await api.getSnapshot()
-        // Whoever would lose edits is asked first, and may stay.
+        // If signing out would lose unsent edits, the main process asks the user first, and the user can stay
+        // signed in.
         const hasStayed = auth.status === 'authenticated' && auth.email === email
         if (!hasStayed) toast.show(t('已退出登录'))
       },

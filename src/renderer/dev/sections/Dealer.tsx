@@ -36,7 +36,10 @@ export function DealerSection() {
   )
 }
 
-/** Opens the search again and again until something breaks. */
+/**
+ * The settings and the state of a stress test, which opens the parallel search again and again to provoke
+ * rare crashes.
+ */
 function StressRows() {
   const api = useDesktopApi()
   const { t, dateLocale } = useI18n()
