@@ -8,7 +8,7 @@ interface CapsuleAttachmentTileProps {
   attachment: NoteAttachment
 }
 
-/** The picture itself, or the kind of the file. */
+/** An attached picture, or the extension of any other file. */
 export function CapsuleAttachmentTile({ sessionId, attachment }: CapsuleAttachmentTileProps) {
   const { kind, fileName } = attachment
   const [hasFailed, setFailed] = useState(false)

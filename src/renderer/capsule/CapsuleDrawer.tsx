@@ -13,7 +13,7 @@ import { capsuleNoteText, capsuleNoteTimeLabel, copyNote } from './capsule-state
 
 const COPIED_MS = 1500
 
-/** All of a note, and what can be done with it. */
+/** The expanded note: its whole text and attachments, and buttons to delete, colour, copy or open it. */
 export function CapsuleDrawer({ note, onCollapse }: { note: NoteEntry; onCollapse: () => void }) {
   const api = useDesktopApi()
   const { t, dateLocale } = useI18n()
@@ -30,7 +30,7 @@ export function CapsuleDrawer({ note, onCollapse }: { note: NoteEntry; onCollaps
           <ChevronUp />
         </IconButton>
       </header>
-      {/* Takes the focus to be read out. */}
+      {/* The text can get the focus, so that screen readers read it out. */}
       <p tabIndex={-1}>
         <span className="capsule-drawer__title">{title}</span>
         {rest && `\n${rest}`}

@@ -7,21 +7,24 @@ import { ListEnd } from '../widgets/ListEnd'
 import { CapsulePill } from './CapsulePill'
 import type { useNoteDrag } from './note-drag'
 
-/** More than any screen has room for. */
+/**
+ * Number of notes that are rendered at first and at each scroll to the end. It is more than any screen has
+ * room for.
+ */
 const PORTION = 50
 
 interface CapsuleListProps {
   ref: RefObject<HTMLDivElement | null>
   notes: NoteEntry[]
   selectedId: string | null
-  /** Of the one note that shows all of its text. */
+  /** The note that is expanded, if any. */
   expandedId: string | null
   onExpand: (noteId: string | null) => void
   isHidden: boolean
   drag: ReturnType<typeof useNoteDrag>
 }
 
-/** The notes, drawn as far as the user has scrolled. */
+/** The list of notes in the capsule. Further notes are rendered as the user scrolls. */
 export function CapsuleList(props: CapsuleListProps) {
   const { ref, notes, selectedId, expandedId, onExpand, isHidden, drag } = props
   const api = useDesktopApi()
@@ -31,7 +34,8 @@ export function CapsuleList(props: CapsuleListProps) {
   const selected = notes.findIndex(({ sessionId }) => sessionId === selectedId)
   const drawn = Math.max(reached, selected + PORTION)
 
-  // An opening begins at the top, or where the chosen note stands: there may be new ones above it since the last time.
+  // An opening capsule starts at the top of the list, or at the selected note, which new notes may have moved
+  // down meanwhile.
   useLayoutEffect(() => {
     const list = ref.current!
     if (isHidden) list.scrollTop = 0
@@ -40,7 +44,7 @@ export function CapsuleList(props: CapsuleListProps) {
     chosen?.focus({ preventScroll: true })
   }, [ref, isHidden])
 
-  // Whoever deletes a note goes on with the one that takes its place.
+  // After the selected note was deleted, selects the one that has taken its place.
   const place = useRef(0)
   useEffect(() => {
     if (selected >= 0) place.current = selected

@@ -17,12 +17,15 @@ interface CapsulePillProps {
   onCollapse: () => void
 }
 
-/** More than there is room for: the browser would measure all of a long note. */
+/**
+ * Only this many characters of the first line are rendered. The capsule has room for fewer, and the browser
+ * would measure all of a long line.
+ */
 const LINE_LENGTH = 120
 
 const isOnButton = ({ target }: MouseEvent) => (target as Element).closest('button') !== null
 
-/** A note in one line, which unfolds into a drawer. */
+/** A note in the capsule's list: one line, or the whole note when it is expanded. */
 export const CapsulePill = memo(function CapsulePill(props: CapsulePillProps) {
   const { note, isSelected, isExpanded, isDragged, onPress, onOpen, onCollapse } = props
   const { t } = useI18n()
@@ -30,20 +33,20 @@ export const CapsulePill = memo(function CapsulePill(props: CapsulePillProps) {
   const title = noteTitleLine(body).slice(0, LINE_LENGTH)
   const excerpt = noteExcerpt(body)
   const pill = useRef<HTMLDivElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: unfolded, it needs more room
+  // biome-ignore lint/correctness/useExhaustiveDependencies: an expanded note may have to be scrolled
   useEffect(() => {
     if (!isSelected) return
-    // Screen readers read what has the focus.
+    // Screen readers read out the element that has the focus.
     pill.current!.focus({ preventScroll: true })
     pill.current!.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
   }, [isSelected, isExpanded])
   useEffect(() => {
-    // The button that had it may be gone with what it did.
+    // The button that had the focus may have disappeared after its click: the selected note gets the focus.
     if (isSelected && document.activeElement === document.body) pill.current!.focus({ preventScroll: true })
   })
 
   return (
-    // biome-ignore lint/a11y/useKeyWithClickEvents: the keys are those of the whole page
+    // biome-ignore lint/a11y/useKeyWithClickEvents: `useCapsuleKeys` handles the keys for the whole page
     <div
       ref={pill}
       className="capsule-pill"

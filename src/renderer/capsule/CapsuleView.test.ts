@@ -37,34 +37,34 @@ beforeEach(async () => {
   seenCalls.length = 0
 })
 
-test('quick keys act one after the other, each on what the one before has changed', async () => {
-  // Nothing is known yet of where the text will go.
+test('keys pressed in quick succession act one after the other, each on the result of the previous one', async () => {
+  // The main process hasn't reported yet whether the focused application takes text.
   await show({ selectedNoteId: 'one', targetStatus: 'unavailable' })
   await page.press('ArrowDown', 'ArrowDown', 'Enter')
   await expect.poll(() => calls('insertNoteToCapturedTarget')).toEqual([['three']])
 })
 
-test('Enter inserts nothing where no text can go', async () => {
+test('Enter doesn’t insert a note into a password field', async () => {
   await show({ selectedNoteId: 'one', targetStatus: 'secure-field' })
   await page.press('Enter', 'Tab')
   await expect.poll(() => calls('cycleCapsuleFilter')).toEqual([['next']])
   expect(await calls('insertNoteToCapturedTarget')).toEqual([])
 })
 
-test('whoever deletes a note goes on with the one that takes its place', async () => {
+test('after the selected note was deleted, the note that takes its place is selected', async () => {
   await show({ selectedNoteId: 'two' })
   await show({ selectedNoteId: 'two' }, { notes: [NOTES[0], NOTES[2]] })
   await expect.poll(() => page.hear()).toBe('treeitem three')
 })
 
-test('the chosen note can be seen from the start, also below many new ones', async () => {
+test('the selected note is visible as soon as the capsule opens, even below many new notes', async () => {
   const notes = Array.from({ length: 60 }, (_, index) => noteOf(`note ${index}`))
   await show({ mode: 'hidden', selectedNoteId: 'note 59' }, { notes: notes.slice(59), parked: true })
   await show({ selectedNoteId: 'note 59' }, { notes })
   expect(await page.call('isInView', '[aria-selected=true]')).toBe(true)
 })
 
-test('a pull takes a note out without opening it; a click opens it', async () => {
+test('dragging a note doesn’t expand it, a click does', async () => {
   await show({})
   await page.pull('.capsule-pill', { dx: -20, dy: 4 })
   await expect
@@ -75,7 +75,7 @@ test('a pull takes a note out without opening it; a click opens it', async () =>
   await expect.poll(() => read('.capsule-drawer > p')).toEqual(['one'])
 })
 
-test('the files of a note stand in the order of its text, then those that it does not show', async () => {
+test('attachments are shown in the order of the note’s text, followed by those that the text doesn’t contain', async () => {
   const attachments = ['orphan.txt', 'card.pdf', 'twice.png'].map(
     fileName =>
       ({ id: fileName.slice(0, 4), kind: 'file', fileName, filePath: '', createdAt: '' }) as NoteAttachment,
@@ -87,21 +87,21 @@ test('the files of a note stand in the order of its text, then those that it doe
   await expect.poll(() => read('.capsule-tile')).toEqual(['PNG', 'PNG', 'PDF', 'TXT'])
 })
 
-test('the panel says when its first picture came and when it stood still', async () => {
+test('the panel reports its first frame and the end of its animation', async () => {
   await show({}, { capsuleTransitionId: 'opening' })
   const report = { phase: 'entering', transitionId: 'opening' }
   await expect.poll(() => calls('reportCapsuleTransitionEnd')).toMatchObject([[report]])
   expect(await calls('reportCapsuleFirstFrame')).toMatchObject([[report]])
 })
 
-test('a panel that is sent away while it comes turns round where it is', async () => {
+test('a panel that is closed while it is opening moves back from where it is', async () => {
   await show({})
   const hidden = capsuleWindowSnapshotSchema.parse({ notes: NOTES })
   const { before, after } = (await page.call('turningPoint', hidden)) as Record<string, string>
   expect(after).toBe(before)
 })
 
-test('the window is asked to be as high as the notes, and lower again with fewer', async () => {
+test('the page requests a window as high as the notes, and a lower one for fewer notes', async () => {
   const heightWith = async (notes: object[]) => {
     await show({}, { notes })
     await expect.poll(() => calls('updateCapsuleContentHeight')).not.toEqual([])
@@ -114,13 +114,13 @@ test('the window is asked to be as high as the notes, and lower again with fewer
   expect(high - (await heightWith(many.slice(0, 10)))).toBe(20 * 40)
 })
 
-test('of thousands of notes only as many are drawn as a screen has room for', async () => {
+test('of thousands of notes only 50 are rendered at first', async () => {
   const notes = Array.from({ length: 2_000 }, (_, index) => noteOf(`note ${index}`))
   await show({}, { notes })
   await expect.poll(async () => ((await read('.capsule-pill')) as string[]).length).toBe(50)
 })
 
-test('the arrows unfold a note and fold it again, and Tab walks round in it', async () => {
+test('the arrow keys expand and collapse a note, and Tab moves the focus around within it', async () => {
   const finalText = '<h1>Shopping</h1><p>Bread and milk</p>'
   await show({ selectedNoteId: 'list' }, { notes: [...NOTES, noteOf('list', { finalText, isPinned: true })] })
   expect(await page.hear()).toBe('treeitem Shopping, Pinned')

@@ -16,13 +16,16 @@ import { usePanelMotion } from './panel-motion'
 import { usePanelPhase } from './panel-phase'
 import './capsule.css'
 
-/** A note may vanish under the hand that pulls it. */
+/** Where the dragged note is on the page. Undefined when the note has been deleted during the drag. */
 function placeOfDraggedNote(): Rectangle | undefined {
   const place = document.querySelector('.capsule-pill[data-dragged]')?.getBoundingClientRect()
   return place && { x: place.x, y: place.y, width: place.width, height: place.height }
 }
 
-/** The latest notes at the edge of the screen, to be put into the application that the user works in. */
+/**
+ * The capsule: a panel at the edge of the screen with the latest notes, which the user can insert into the
+ * application they work in.
+ */
 export function CapsuleView({ snapshot }: { snapshot: CapsuleWindowSnapshot }) {
   const api = useDesktopApi()
   const { t } = useI18n()
@@ -33,7 +36,7 @@ export function CapsuleView({ snapshot }: { snapshot: CapsuleWindowSnapshot }) {
   usePanelMotion(panel, phase, capsuleTransitionId)
   useContentHeight(panel, list, phase)
 
-  // Out of sight it shows what the next opening begins with.
+  // The hidden capsule already shows what the next opening starts with: all notes, without a filter.
   const filter = phase === 'hidden' ? 'all' : capsule.filter
   const notes = useMemo(() => filterNotesByColor(snapshot.notes, filter), [snapshot.notes, filter])
   const [expandedId, setExpandedId] = useState<string | null>(null)

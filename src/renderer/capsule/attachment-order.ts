@@ -3,12 +3,15 @@ import { ATTACHMENT_CARD_CLASS, ATTACHMENT_IMAGE_CLASS } from '#shared/notes/not
 import type { NoteAttachment } from '#shared/notes/records'
 
 interface PlacedAttachment {
-  /** No other entry of the note has it. */
+  /** A React key. The same attachment can be in the text several times, so its id wouldn't do. */
   key: string
   attachment: NoteAttachment
 }
 
-/** The files of a note as often and in the order in which its text shows them, then those that it doesn't show. */
+/**
+ * The attachments of a note in the order of its text, repeated if the text shows them repeatedly. Those that
+ * the text doesn't show come last.
+ */
 export function noteAttachmentsInOrder(html: string, attachments: NoteAttachment[]): PlacedAttachment[] {
   if (attachments.length === 0) return []
   const references = new Map<string, number>()

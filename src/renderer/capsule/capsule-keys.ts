@@ -7,7 +7,7 @@ import { letterOfKey } from '../hotkeys/recorder-keys'
 import { useWindowEvent } from '../widgets/useWindowEvent'
 import { copyNote, neighbourOf } from './capsule-state'
 
-/** The keys of the open capsule, wherever its focus is. */
+/** Handles the keys of the open capsule, whichever of its elements has the focus. */
 export function useCapsuleKeys(
   { capsule }: CapsuleWindowSnapshot,
   shownNotes: NoteEntry[],
@@ -34,17 +34,19 @@ export function useCapsuleKeys(
     if (key === 'ArrowRight') return flushSync(() => expand(selected.sessionId))
     if (key === 'ArrowLeft') return flushSync(() => expand(null))
     if (key !== 'Enter') return copyNote(selected)
-    // Right after the opening it isn't known yet where the text would go.
+    // Right after opening, the status is "unavailable": it isn't known yet whether the target takes text.
     const mayTakeText = capsule.targetStatus === 'editable' || capsule.targetStatus === 'unavailable'
-    // The keys of the next opening don't wait for an application that is slow to take the text.
+    // Not awaited, since a slow application can take a while to insert the text, and later keys would have to
+    // wait for it.
     if (mayTakeText) void api.insertNoteToCapturedTarget(selected.sessionId).catch(() => {})
   })
 
-  // A button that was clicked doesn't take the keys from the chosen note.
+  // Clicking a button leaves the focus on the selected note.
   useWindowEvent('mousedown', event => {
     if ((event.target as Element).closest('button')) event.preventDefault()
   })
-  // The browser takes a second press for a repetition when the release of the first went to another window.
+  // If another window gets the release of Enter, the browser reports the next press as a repetition. So
+  // forget that the key was held.
   useWindowEvent('blur', () => (isEnterHeld.current = false))
   useWindowEvent('keydown', event => {
     const { key, shiftKey, repeat } = event
@@ -54,18 +56,18 @@ export function useCapsuleKeys(
     event.preventDefault()
     if (key === 'Escape') return void api.hideCapsule()
     if (key === 'Enter') {
-      // A key that is held must not insert a note many times.
+      // While Enter is held, the note is inserted only once.
       if (repeat && isEnterHeld.current) return
       isEnterHeld.current = true
     }
-    // One after the other: each counts from what the one before has changed.
+    // Keys are handled one after the other, since each acts on what the previous one has changed.
     latest.current = latest.current.then(() => act(key, shiftKey)).catch(() => {})
   })
 }
 
 const KEYS = new Set(['Escape', 'Tab', 'ArrowDown', 'ArrowUp', 'ArrowLeft', 'ArrowRight', 'Enter'])
 
-/** From the note to its text, its buttons, and round again. */
+/** Moves the focus from the note to its text, to its buttons, and round again. */
 function walkThrough(note: Element, step: 1 | -1): void {
   const stops = [note, ...note.querySelectorAll('p, button')] as HTMLElement[]
   const place = stops.indexOf(document.activeElement as HTMLElement)

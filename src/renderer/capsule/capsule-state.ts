@@ -1,4 +1,4 @@
-// What the capsule shows of the notes that it is given.
+// How the capsule selects, formats and copies the notes in its snapshot.
 import { noteEntryPlainText } from '#shared/capsule/drag-payload'
 import type { CapsuleFilter } from '#shared/notes/colors'
 import type { NoteEntry } from '#shared/notes/records'
@@ -8,13 +8,13 @@ export function filterNotesByColor(notes: NoteEntry[], filter: CapsuleFilter): N
   return filter === 'all' ? notes : notes.filter(({ colorTag }) => colorTag === filter)
 }
 
-/** The whole text as other applications get it; the title is its first line. */
+/** The text of a note as other applications get it, split into the first line and the rest. */
 export function capsuleNoteText(note: NoteEntry): { title: string; rest: string } {
   const [title = '', ...lines] = noteEntryPlainText(note).trimStart().split('\n')
   return { title, rest: lines.join('\n').replace(/^\n+/, '') }
 }
 
-/** Tells whether the words are in the clipboard. */
+/** Copies the text of a note. Resolves to false when the clipboard can't be written. */
 export async function copyNote(note: NoteEntry): Promise<boolean> {
   try {
     await navigator.clipboard.writeText(noteEntryPlainText(note))
@@ -25,7 +25,7 @@ export async function copyNote(note: NoteEntry): Promise<boolean> {
   }
 }
 
-/** The note that an arrow key leads to; the first one where none is chosen yet. */
+/** The note above or below the selected one, for the arrow keys. Without a selection it is the first note. */
 export function neighbourOf(
   notes: NoteEntry[],
   selectedId: string | null,
@@ -35,7 +35,7 @@ export function neighbourOf(
   return place < 0 ? notes[0] : (notes[place + step] ?? notes[place])
 }
 
-/** The time of what is from today, else the day. */
+/** The time of day for a note that was changed today, otherwise the day. */
 export function capsuleNoteTimeLabel(
   { updatedAt, createdAt }: NoteEntry,
   locale: string,
@@ -47,7 +47,7 @@ export function capsuleNoteTimeLabel(
     : formatDay(time.getTime(), locale, 'short', now.getTime())
 }
 
-/** What a tile says of a file that it can't show. */
+/** The file's extension, shown instead of a preview. */
 export function attachmentExtensionLabel(fileName: string): string {
   return (
     fileName

@@ -2,12 +2,12 @@ import { type RefObject, useLayoutEffect, useRef } from 'react'
 import { useDesktopApi } from '../base/BridgeGate'
 import type { PanelPhase } from './panel-phase'
 
-/** Smaller changes are not worth a new size of the window. */
+/** Smaller changes of the height (in pixels) don't resize the window. */
 const TOLERANCE = 2
 
 /**
- * Tells how high the window must be for all of the list. What fills the rest of the list is no content, or the panel would
- * never become smaller again.
+ * Reports the height that the window needs to show the whole list. The free space below the last note isn't
+ * counted, or the window would never become smaller again.
  */
 export function useContentHeight(
   panel: RefObject<HTMLElement | null>,
@@ -24,7 +24,8 @@ export function useContentHeight(
       reported.current = height
       void api.updateCapsuleContentHeight(height)
     }
-    // Ahead of its first picture: the window comes into sight in the right size, and keeps that while the panel moves.
+    // Reported before the first frame, so that the window appears in the right size. During the animation the
+    // size stays.
     if (phase === 'entering') return report()
 
     let frame = 0

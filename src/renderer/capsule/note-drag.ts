@@ -2,10 +2,13 @@ import { type MouseEvent, useCallback, useRef, useState } from 'react'
 import { flushSync } from 'react-dom'
 import { useWindowEvent } from '../widgets/useWindowEvent'
 
-/** A hand that only clicks moves less. */
+/** The pointer has to move more than this many pixels for a drag. Less is a click. */
 const MIN_PULL = 8
 
-/** What a pull from the point of the press is meant to do: sideways it takes the note out, else it scrolls the list. */
+/**
+ * What the user wants after pressing on a note and moving the pointer: a sideways movement drags the note out
+ * of the capsule, an upward or downward one scrolls the list.
+ */
 export function pullMeaning(dx: number, dy: number): 'drag' | 'scroll' | null {
   const [across, down] = [Math.abs(dx), Math.abs(dy)]
   if (across > MIN_PULL && across >= down) return 'drag'
@@ -18,10 +21,10 @@ interface Press {
   y: number
 }
 
-/** A picture is on the screen when the next one begins. */
+/** Resolves when the next frame is on the screen. That is certain only when the frame after it begins. */
 const nextPicture = () => new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve)))
 
-/** `drag` settles when the gesture is over. */
+/** Lets the user drag notes out of the capsule. `drag` has to resolve when the drag is over. */
 export function useNoteDrag(drag: (noteId: string) => Promise<void>) {
   const press = useRef<Press | null>(null)
   const hasDragged = useRef(false)
@@ -34,7 +37,7 @@ export function useNoteDrag(drag: (noteId: string) => Promise<void>) {
     if (meaning) press.current = null
     if (meaning !== 'drag') return
     hasDragged.current = true
-    // The page may stand still until the gesture is over: what marks the note must be on the screen before.
+    // The page may not render during the drag, so the note is marked as dragged before it starts.
     flushSync(() => setDraggedId(noteId))
     void nextPicture()
       .then(() => drag(noteId))
@@ -48,7 +51,7 @@ export function useNoteDrag(drag: (noteId: string) => Promise<void>) {
     hasDragged.current = false
     if (button === 0) press.current = { noteId, x: clientX, y: clientY }
   }, [])
-  /** The click that comes when the button goes up after a drag is none. */
+  /** False for the click event that the browser sends when a drag ends. */
   const isClick = useCallback(() => !hasDragged.current, [])
   return { draggedId, pressNote, isClick }
 }

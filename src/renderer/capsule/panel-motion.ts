@@ -6,7 +6,10 @@ import { isCutOut } from '../widgets/platform'
 import type { PanelPhase } from './panel-phase'
 
 const IN_PLACE = { translate: '0px', opacity: '1' }
-/** The style sheet says where that is: a panel that is cut out can't leave its window. */
+/**
+ * The position of the closed panel. It is set in the style sheet, since it differs between platforms: where
+ * windows can't be transparent, the panel can't slide out of its window.
+ */
 const AWAY = { translate: 'var(--capsule-away)', opacity: 'var(--capsule-away-opacity)' }
 
 const MOTIONS = {
@@ -19,7 +22,10 @@ const MOTIONS = {
   leaving: { id: 'capsule-slide-out', to: AWAY, duration: 260, easing: 'cubic-bezier(0.4, 0, 1, 1)' },
 }
 
-/** Moves the panel in and out, each time from where it is, and reports how that went. */
+/**
+ * Animates the panel in and out, starting from its current position, and reports the first frame and the end
+ * to the main process.
+ */
 export function usePanelMotion(
   panel: RefObject<HTMLElement | null>,
   phase: PanelPhase,
@@ -34,7 +40,7 @@ export function usePanelMotion(
     if (phase !== 'entering' && phase !== 'leaving') return
     const element = panel.current!
     const { to, duration, ...timing } = MOTIONS[phase]
-    // A window that is cut out goes at once, with what stands in it.
+    // Where windows can't be transparent, the window disappears at once, together with its content.
     const goesAtOnce = phase === 'leaving' && isCutOut()
     const isStill = goesAtOnce || matchMedia('(prefers-reduced-motion: reduce)').matches
     const motion = element.animate([place.current, goesAtOnce ? place.current : to], {
@@ -58,7 +64,10 @@ export function usePanelMotion(
   }, [api, phase, transitionId])
 }
 
-/** Gives the function that ends it. Only its first call counts. */
+/**
+ * Measures the frames of an animation. Call the returned function at its end to send the report; further
+ * calls do nothing.
+ */
 function measureMotion(
   api: Pick<DesktopApi, 'reportCapsuleFirstFrame' | 'reportCapsuleTransitionEnd'>,
   phase: CapsuleMotionReport['phase'],
@@ -76,7 +85,8 @@ function measureMotion(
   }
   const countFrame = () => {
     const now = performance.now()
-    // A picture is on the screen when the next one begins. The window waits for that to come into sight.
+    // A frame is on the screen when the next one begins. The main process waits for this report before it
+    // shows the window.
     if (frameDeltas.length === 1) reportSeen()
     frameDeltas.push(now - latest)
     latest = now

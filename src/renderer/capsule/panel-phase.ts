@@ -3,7 +3,7 @@ import type { CapsuleWindowSnapshot } from '#shared/snapshot/records'
 
 export type PanelPhase = 'hidden' | 'entering' | 'visible' | 'leaving'
 
-/** How long the panel takes to come and to go. */
+/** Duration of the panel's animation, in and out. */
 const MOTION_MS = 300
 
 export function nextPanelPhase(
@@ -18,7 +18,7 @@ export function nextPanelPhase(
 export function usePanelPhase(snapshot: CapsuleWindowSnapshot): PanelPhase {
   const [current, setPhase] = useState<PanelPhase>('hidden')
   const phase = nextPanelPhase(current, snapshot)
-  // While it draws: the panel is on its way in the same frame.
+  // Set while rendering, not in an effect, so that the animation starts in the same frame.
   if (phase !== current) setPhase(phase)
 
   useEffect(() => {
