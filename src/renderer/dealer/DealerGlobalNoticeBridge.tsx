@@ -4,7 +4,10 @@ import { measureNoticeBubble } from '../widgets/overlay-bubbles'
 
 const NOTICE_MS = 4000
 
-/** Shows what there is to tell where outside sites cover the page: the window above them draws it. */
+/**
+ * Shows notices of the parallel search. The outside sites cover this page, so the notices are drawn by the
+ * overlay, a window above the sites.
+ */
 export function DealerGlobalNoticeBridge() {
   const api = useDesktopApi()
   useEffect(() => {

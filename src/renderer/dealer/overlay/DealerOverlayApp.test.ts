@@ -17,7 +17,7 @@ function failed(sourceId: 'google' | 'baidu', y: number): DealerOverlayState['pa
   return { sourceId, message: '页面加载失败', tone: 'error', action, x: 0, y, width: 240, height: 72 }
 }
 
-test('each site that has failed is tried again by its own button; the next state replaces all', async () => {
+test('the button of a failed site reloads that site, and a new state replaces everything that is shown', async () => {
   await page.call('showState', {
     ...NOTHING,
     tooltip: { content: 'Reload', shortcut: ['Ctrl', 'R'], x: 0, y: 0 },

@@ -8,7 +8,10 @@ import { Spinner } from '../../widgets/Spinner'
 import { TooltipText } from '../../widgets/TooltipText'
 import './overlay.css'
 
-/** What has to be seen above the outside sites. */
+/**
+ * The page of the overlay, a window above the outside sites. It shows tooltips, notices, and messages about
+ * sites that failed to load.
+ */
 export function DealerOverlayApp() {
   const api = useDesktopApi()
   const [state, setState] = useState<DealerOverlayState | null>(null)

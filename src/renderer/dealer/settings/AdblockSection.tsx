@@ -10,7 +10,7 @@ import { Switch } from '../../widgets/Switch'
 import { ADBLOCK_FILTER_LISTS } from './adblock-lists'
 import './AdblockSection.css'
 
-/** What the sites in the application's own window are kept free of. */
+/** The settings for blocking advertisements on sites that open in Nuvra's own window. */
 export function AdblockSection() {
   const { t } = useI18n()
   const change = useSettingsChange()

@@ -7,7 +7,10 @@ import { SettingsGroup } from '../../widgets/SettingsGroup'
 import { AdblockSection } from './AdblockSection'
 import { SourceBoard } from './SourceBoard'
 
-/** Where a search opens, and which sites it asks. Both count from the next search on, so they are stored at once. */
+/**
+ * The settings tab of the parallel search: where the sites open, and which sites are searched. Changes are
+ * saved at once, since the next search already uses them.
+ */
 export function DealerTab() {
   const { t } = useI18n()
   const draft = useSettingsDraft()

@@ -29,7 +29,9 @@ import './SourceBoard.css'
 const CARDS = 'settings-group__card--plain'
 const MOST = { count: MAX_ENABLED_DEALER_SOURCES }
 
-/** The sites that a search asks, side by side as they will stand, and those that it could ask. */
+/**
+ * The sites of the parallel search: the enabled ones in their order, and below them those that can be added.
+ */
 export function SourceBoard({ setting }: { setting: 'dealerSources' | 'dealerBrowserSources' }) {
   const { t } = useI18n()
   const toast = useToast()
@@ -45,7 +47,8 @@ export function SourceBoard({ setting }: { setting: 'dealerSources' | 'dealerBro
 
   const board = useRef<HTMLDivElement>(null)
   const switchedByKeys = useRef<DealerSourceId>(null)
-  // The pressed button is gone: the keyboard goes on at the one that takes it back.
+  // Adding or removing a site by keyboard removes the pressed button from the page. The focus moves to the
+  // button that undoes it.
   useLayoutEffect(() => {
     if (!switchedByKeys.current) return
     const button = `[data-card=${switchedByKeys.current}] button:not(.source-card__handle)`

@@ -2,12 +2,14 @@ import type { AdblockListId } from '#shared/settings/vocabulary'
 
 interface FilterList {
   id: AdblockListId
-  /** This, the description and the names of the groups are to be translated. */
+  /** Translation key. `description` and the `label` of a group are translation keys, too. */
   name: string
   description: string
 }
 
-/** What the panes can be kept free of, in the order in which the choice is stored. */
+/**
+ * The filter lists that the user can choose from, by group. The setting stores the chosen ones in this order.
+ */
 export const ADBLOCK_FILTER_LISTS: { label: string; lists: FilterList[] }[] = [
   {
     label: '广告',

@@ -19,7 +19,7 @@ function SiteLogo({ id }: { id: DealerSourceId }) {
   )
 }
 
-/** Can be carried to another place by its handle, by mouse and by keys. */
+/** The card of an enabled site. Its handle moves it to another place, with the mouse or the keyboard. */
 export function EnabledSourceCard({ id, onRemove }: { id: DealerSourceId; onRemove: () => void }) {
   const { t } = useI18n()
   const { setNodeRef, setActivatorNodeRef, attributes, listeners, transform, transition, isDragging } =
@@ -60,7 +60,7 @@ export function EnabledSourceCard({ id, onRemove }: { id: DealerSourceId; onRemo
 
 interface AvailableSourceCardProps {
   id: DealerSourceId
-  /** No further one can be added. */
+  /** True when no further site can be enabled. */
   isDisabled: boolean
   onAdd: () => void
 }

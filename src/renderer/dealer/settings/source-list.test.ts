@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { DealerSearchSource, DealerSourceId } from '#shared/settings/vocabulary'
 import { inOrder, withoutSource, withSource, withSourceMoved } from './source-list'
 
-/** The searched ones stand before the line. */
+/** Makes a list from ids. The enabled sites are before the "|". */
 function sources(text: string): DealerSearchSource[] {
   const [enabled, available] = text.split(' | ').map(ids => ids.split(' ') as DealerSourceId[])
   return [...enabled!, ...available!].map((id, order) => ({ id, enabled: enabled!.includes(id), order }))
@@ -33,7 +33,7 @@ test.each([
   ],
 ])('%s', (_, changed, expected) => expect(changed).toEqual(sources(expected)))
 
-test('a list in which others stand between the searched ones is put in order', () => {
+test('a list that mixes enabled and other sites is sorted, with the enabled ones first', () => {
   const mixed = sources('google kimi | sogou').map(source => ({
     ...source,
     order: { google: 7, kimi: 2 }[source.id as 'kimi'] ?? 3,

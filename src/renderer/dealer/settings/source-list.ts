@@ -9,19 +9,19 @@ export const isFull = (sources: readonly DealerSearchSource[]) =>
 
 export const enabledOf = (sources: readonly DealerSearchSource[]) => sources.filter(({ enabled }) => enabled)
 
-/** Those that are searched first, and numbered as they stand. */
+/** Sorts the sites, with the enabled ones first, and numbers them in the new order. */
 export function inOrder(sources: readonly DealerSearchSource[]): DealerSearchSource[] {
   return sources
     .toSorted((a, b) => Number(b.enabled) - Number(a.enabled) || a.order - b.order)
     .map((source, order) => ({ ...source, order }))
 }
 
-/** The source comes last of those that are searched. */
+/** Enables a site, which becomes the last of the enabled ones. */
 export function withSource(sources: readonly DealerSearchSource[], id: DealerSourceId): DealerSearchSource[] {
   return replace(sources, id, { enabled: true, order: Number.POSITIVE_INFINITY })
 }
 
-/** The source comes first of those that can be added. */
+/** Disables a site, which becomes the first of those that can be added. */
 export function withoutSource(
   sources: readonly DealerSearchSource[],
   id: DealerSourceId,
@@ -29,7 +29,7 @@ export function withoutSource(
   return replace(sources, id, { enabled: false, order: Number.NEGATIVE_INFINITY })
 }
 
-/** The source takes the place of another, which makes room for it. */
+/** Moves a site to the place of another. The sites in between move up or down by one. */
 export function withSourceMoved(
   sources: readonly DealerSearchSource[],
   id: DealerSourceId,

@@ -2,12 +2,15 @@ import { type RefObject, useLayoutEffect, useRef } from 'react'
 
 const GLIDE_MS = 320
 const EASING = 'cubic-bezier(0.22, 1, 0.36, 1)'
-/** One that moves further up may have left the part that is seen. */
+/**
+ * A card that moves up by at least this many pixels may end above the visible part of the page, so it is
+ * scrolled into view.
+ */
 const FAR_UP_PX = 40
 
 /**
- * Lets the cards of a board, each with its `data-card`, glide to their places in a new order. Call the function just
- * before the order changes: a card that is being carried starts from where the hand has left it.
+ * Animates the cards of a board (elements with `data-card`) from their old to their new places. Call the
+ * returned function just before the order changes, so that a dragged card starts where it was dropped.
  */
 export function useFlipAnimation(board: RefObject<HTMLElement | null>, order: unknown): () => void {
   const placesBefore = useRef<Map<string, Place> | null>(null)
@@ -26,7 +29,7 @@ export function useFlipAnimation(board: RefObject<HTMLElement | null>, order: un
     })
     const length = ({ way }: (typeof moves)[number]) => Math.hypot(way.x, way.y)
     const farthest = moves.toSorted((a, b) => length(b) - length(a))[0]
-    // Before it glides: then it would be looked for where it comes from.
+    // Has to happen before the animation, which moves the card back to its old place at first.
     if (farthest && farthest.way.y >= FAR_UP_PX) {
       farthest.card.scrollIntoView({ behavior: 'smooth', block: 'nearest' })
     }
@@ -49,7 +52,7 @@ interface Place {
   y: number
 }
 
-/** Where the cards are seen within the board. */
+/** The current places of the cards, relative to the board. */
 function placesOf(board: HTMLElement): Map<string, Place> {
   const { left, top } = board.getBoundingClientRect()
   return new Map(

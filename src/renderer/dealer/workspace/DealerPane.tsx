@@ -11,18 +11,24 @@ import type { PanePicture } from './usePanePictures'
 
 interface DealerPaneProps {
   pane: DealerPaneState
-  /** Instead of the site, which covers this part of the page at other times. */
+  /**
+   * A picture of the site, shown while the site itself is hidden, as during a drag. Otherwise the site covers
+   * this part of the page.
+   */
   picture: PanePicture | undefined
   isActive: boolean
   isExpanded: boolean
   isLifted: boolean
-  /** Stands where the pointer has put it, whatever its state says. */
+  /**
+   * True for the pane that the user is dragging or has just dropped. It stays where the pointer has put it,
+   * and ignores the place in its state.
+   */
   isHeld: boolean
   onApproach: ReturnType<typeof usePaneDrag>['approach']
   onPress: ReturnType<typeof usePaneDrag>['press']
 }
 
-/** The frame around an outside site, with the header that it is worked and carried by. */
+/** The frame around an outside site. Its header has the controls for the site, and can be dragged. */
 export function DealerPane(props: DealerPaneProps) {
   const { pane, picture, isActive, isExpanded, isLifted, isHeld, onApproach, onPress } = props
   const { sourceId, frameBounds, canGoBack, canGoForward } = pane
@@ -62,7 +68,7 @@ export function DealerPane(props: DealerPaneProps) {
   )
 }
 
-/** The site stays in sight until its picture has been drawn, or it would seem to blink. */
+/** Reports when the picture is on the screen. Only then the site is hidden, or the pane would flicker. */
 function PaneImage({
   sourceId,
   picture: { dataUrl, token },

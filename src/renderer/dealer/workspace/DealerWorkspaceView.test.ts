@@ -36,7 +36,7 @@ function snapshotWith(state: { draggingSourceId?: DealerSourceId }) {
   return { ...snapshot, uiLocale: { ...snapshot.uiLocale, resolved: 'en' } }
 }
 const show = () => page.call('show', snapshotWith({}))
-/** Also when it was carried: it comes back a moment after it has been dropped. */
+/** Waits until the pane is back in its place, which takes a moment after a drag. */
 async function googleIsInPlace(): Promise<void> {
   const { x, y } = layout.panes[0]!.frameBounds
   await expect.poll(() => page.call('cornerOf', 'Google')).toEqual([x, y])
@@ -45,12 +45,15 @@ async function googleIsInPlace(): Promise<void> {
 type Call = [name: string, argument?: unknown]
 const takeCalls = () => page.call('takeCalls') as Promise<Call[]>
 const argumentOf = (calls: Call[], wanted: string) => calls.find(([name]) => name === wanted)?.[1]
-/** Each once: a pane that slides below the resting pointer is prepared for a drag, too. */
+/**
+ * The names of the calls, each once: a pane that moves under the resting pointer also causes a
+ * `dealerDragPrepare`.
+ */
 const namesOf = (calls: Call[]) => [
   ...new Set(calls.map(([name]) => name).filter(name => !name.startsWith('overlay'))),
 ]
 
-test('a hand that hardly moves only chooses the pane', async () => {
+test('pressing a header and hardly moving the pointer only focuses the pane', async () => {
   await page.pull(GRIP, { dx: 2, dy: -2 })
   expect(await takeCalls()).toEqual([
     ['dealerDragPrepare', { sourceId: 'google' }],
@@ -58,7 +61,7 @@ test('a hand that hardly moves only chooses the pane', async () => {
   ])
 })
 
-test('a pane stays within the workspace, and its moves are counted over all drags', async () => {
+test('a dragged pane can’t leave the workspace, and its moves are numbered across all drags', async () => {
   const drags = []
   for (const dx of [2000, -2000]) {
     await googleIsInPlace()
@@ -79,7 +82,7 @@ test('a pane stays within the workspace, and its moves are counted over all drag
   ])
 })
 
-test('a pane stays where it was dropped until its new place is known', async () => {
+test('a dropped pane stays where it is until the helper process reports its new place', async () => {
   const { x, y } = layout.panes[0]!.frameBounds
   await page.call('showOnceDragged', snapshotWith({ draggingSourceId: 'google' }))
   await page.pull(GRIP, { dx: 100, dy: 0 })
@@ -89,19 +92,19 @@ test('a pane stays where it was dropped until its new place is known', async () 
   await googleIsInPlace()
 })
 
-test('who turns to another application in the middle of a drag has not dropped anything', async () => {
+test('a drag is cancelled when another application gets the focus', async () => {
   await page.call('turnAwayAtFirstMove')
   await page.pull(GRIP, { dx: 100, dy: 0 })
   expect(namesOf(await takeCalls())).toEqual(['dealerDragPrepare', 'dealerDragStart', 'dealerDragCancel'])
 })
 
-test('a control of the header acts, and carries nothing', async () => {
+test('a control in the header works, and can’t be used to drag the pane', async () => {
   await page.pull('[aria-label=Google] [aria-label="Copy link"]', { dx: 1, dy: 0 })
   await page.pull('[aria-label=Google] [aria-label="Back"]', { dx: 30, dy: 0 })
   expect(await takeCalls()).toEqual([['dealerPaneAction', { sourceId: 'google', action: 'copy-url' }]])
 })
 
-test('each picture that stands in for a site is reported once it is drawn', async () => {
+test('each picture that replaces a site is reported once, when it is on the screen', async () => {
   const painted: Call[] = []
   for (const token of [4, 4, null, 5]) {
     await page.call('showPicture', { sourceId: 'baidu', dataUrl: DOT, token })

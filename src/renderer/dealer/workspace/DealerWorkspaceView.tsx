@@ -10,7 +10,10 @@ import { usePaneDrag } from './usePaneDrag'
 import { usePanePictures } from './usePanePictures'
 import './workspace.css'
 
-/** What surrounds the outside sites of a search. They themselves lie above this page. */
+/**
+ * The page of the parallel search's window: its title bar and the frames around the outside sites. The helper
+ * process shows the sites themselves above this page.
+ */
 export function DealerWorkspaceView() {
   const panes = useSnapshot(({ dealer }) => dealer.panes)
   const activeSourceId = useSnapshot(({ dealer }) => dealer.activeSourceId)
@@ -46,7 +49,7 @@ export function DealerWorkspaceView() {
   )
 }
 
-/** A click that does nothing to a pane leaves the keys where the ring is, not with this page. */
+/** After a click in this page that isn't for a pane, returns the keyboard focus to the active site. */
 function useKeysForSites(activeSourceId: DealerSourceId | null): void {
   const api = useDesktopApi()
   useEffect(() => {
@@ -65,7 +68,7 @@ function WorkspaceHeader() {
   const { t } = useI18n()
   const query = useSnapshot(({ dealer }) => dealer.query)
   const title = t('并行搜索')
-  // Among the other windows it is found by what it was opened for.
+  // The title contains the question, so that the user finds the window among others.
   useEffect(() => {
     document.title = query ? `${title} · ${query}` : title
   }, [title, query])

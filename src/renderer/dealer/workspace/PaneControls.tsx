@@ -8,13 +8,13 @@ import { IS_MAC, platformOf } from '../../widgets/platform'
 
 const KEY_SIGNS: Record<string, string> = { Shift: '⇧', ArrowLeft: '←', ArrowRight: '→' }
 
-/** With the key that commands have on this system. */
+/** Props of a button that has a shortcut with the Control key, on macOS with the Command key. */
 const shortcut = (...keys: string[]) => ({
   shortcut: [IS_MAC ? '⌘' : 'Ctrl', ...keys.map(key => KEY_SIGNS[key] ?? key)],
   'aria-keyshortcuts': [IS_MAC ? 'Meta' : 'Control', ...keys].join('+'),
 })
 
-/** Elsewhere the key does nothing here. */
+/** On Linux, the parallel search has no shortcut for closing a site. */
 const closeShortcut = platformOf(navigator.platform) === 'unknown' ? {} : shortcut('W')
 
 function usePaneAction(sourceId: DealerPaneState['sourceId']) {
@@ -22,7 +22,7 @@ function usePaneAction(sourceId: DealerPaneState['sourceId']) {
   return (action: DealerPaneAction) => () => void api.dealerPaneAction({ sourceId, action }).catch(() => {})
 }
 
-/** Where the site's page has been, and where it can go. */
+/** Buttons to go back, go forward and reload the site. */
 export const NavigationControls = memo(function NavigationControls(
   props: Pick<DealerPaneState, 'sourceId' | 'canGoBack' | 'canGoForward'>,
 ) {
@@ -57,7 +57,7 @@ interface PlaceControlsProps extends Pick<DealerPaneState, 'sourceId'> {
   isExpanded: boolean
 }
 
-/** Where else the page can be seen, and its end. */
+/** Buttons to copy the site's address, to enlarge the site, to open it in the browser, and to close it. */
 export const PlaceControls = memo(function PlaceControls({ sourceId, isExpanded }: PlaceControlsProps) {
   const { t } = useI18n()
   const act = usePaneAction(sourceId)

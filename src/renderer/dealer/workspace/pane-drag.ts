@@ -3,24 +3,30 @@ import type { Rectangle } from '#shared/geometry'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import type { PageApi } from '../../base/bridge/desktop-api'
 
-/** A hand that only clicks moves less. */
+/** The pointer has to move at least this far for a drag. Less is a click. */
 export const DRAG_START_THRESHOLD_PX = 3
 
 interface PaneDragOptions {
   api: PageApi
   pane: Pick<DealerPaneState, 'sourceId' | 'frameBounds'>
-  /** Where a pane may be; null when nobody has said it. */
+  /** The part of the window that panes can't leave. `null` until it is known. */
   area: Rectangle | null
-  /** How many moves each site was sent over all its drags: by that number, late ones are left out. */
+  /**
+   * How many moves were sent for each site in all drags so far. Moves are numbered by it, so that the helper
+   * process can ignore late ones.
+   */
   sentMoves: Map<DealerSourceId, number>
-  /** The pane as it is drawn: it moves at once, ahead of everything else. */
+  /** The element of the pane. It is moved at once, without waiting for the helper process. */
   frame: HTMLElement
   onStarted: () => void
-  /** Called for drags that had started. */
+  /** Called at the end of a drag, unless the pointer was only clicked. */
   onEnded: () => void
 }
 
-/** Follows the pointer from the press on a pane's header until it is let go, and tells the helper where the pane is. */
+/**
+ * One press on the header of a pane until its release. Moves the pane with the pointer, and reports its place
+ * to the helper process.
+ */
 export class PaneDrag {
   readonly #press: PointerEvent
   readonly #header: HTMLElement
@@ -46,7 +52,7 @@ export class PaneDrag {
     window.addEventListener('blur', this.#cancel, { signal })
   }
 
-  /** For a page that goes away: nobody is told. */
+  /** Ends the drag without reporting it, for example when the page is closed. */
   stop(): void {
     this.#listeners.abort()
     if (this.#nextMove !== null) cancelAnimationFrame(this.#nextMove)
@@ -140,7 +146,10 @@ export function placeFrame(frame: HTMLElement, { x, y, width, height }: Rectangl
   Object.assign(frame.style, { translate: `${x}px ${y}px`, width: `${width}px`, height: `${height}px` })
 }
 
-/** The frame moved into the bounds; one that is too large for them begins where they do. */
+/**
+ * Moves the frame so far that it is within the bounds. A frame that is too large starts at their top left
+ * corner.
+ */
 export function clampToBounds(frame: Rectangle, bounds: Rectangle): Rectangle {
   const clamp = (start: number, length: number, first: number, room: number) =>
     Math.max(first, Math.min(start, first + room - length))
@@ -151,5 +160,5 @@ export function clampToBounds(frame: Rectangle, bounds: Rectangle): Rectangle {
   }
 }
 
-/** The clock that the helper measures with, too. */
+/** Milliseconds since 1970, with fractions. The helper process measures with the same clock. */
 const preciseNow = () => performance.timeOrigin + performance.now()

@@ -6,7 +6,7 @@ import { useSnapshot } from '../../base/snapshots'
 import { setOverlayTooltipsSuppressed } from '../../widgets/OverlayTooltip'
 import { PaneDrag } from './pane-drag'
 
-/** Lets the user carry panes to another place, one at a time. */
+/** Lets the user drag the panes to other places, one at a time. */
 export function usePaneDrag() {
   const api = useDesktopApi()
   const area = useSnapshot(({ dealer }) => dealer.contentBounds)
@@ -24,13 +24,15 @@ export function usePaneDrag() {
     return () => setOverlayTooltipsSuppressed(false)
   }, [isCarrying])
 
-  // Until the drop is known, the frames that arrive are older than it: they would throw the pane back.
+  // After the drop, the pane's state still has its old place until the helper process has handled the drop.
+  // Until then, the pane stays where the user dropped it.
   const isDropKnown = held?.isLetGo && draggingSourceId !== held.sourceId
   useEffect(() => {
     if (isDropKnown) setHeld(null)
   }, [isDropKnown])
 
-  // Pictures of the sites take a moment. Begun with the press, they would hold up the first part of the drag.
+  // Pictures of the sites, which replace them during a drag, take a moment. So they are requested when the
+  // pointer reaches the header, since after the press they would come too late.
   const approach = ({ buttons }: PointerEvent, { sourceId }: DealerPaneState) => {
     if (buttons === 0) api.dealerDragPrepare({ sourceId }).catch(() => {})
   }
@@ -49,6 +51,6 @@ export function usePaneDrag() {
       onEnded: () => setHeld({ sourceId, isLetGo: true }),
     })
   }
-  /** `heldSourceId` is the pane that stands where the pointer has put it. */
+  /** `heldSourceId` is the pane that is dragged, or that was just dropped and has no new place yet. */
   return { heldSourceId: held?.sourceId ?? null, approach, press }
 }

@@ -5,7 +5,7 @@ import { useDesktopApi } from '../../base/BridgeGate'
 
 export type PanePicture = Pick<DealerPaneSnapshotMessage, 'token'> & { dataUrl: string }
 
-/** Of the panes whose sites are out of sight: what those show. */
+/** The pictures that currently replace outside sites, as during a drag. */
 export function usePanePictures(): ReadonlyMap<DealerSourceId, PanePicture> {
   const api = useDesktopApi()
   const [pictures, setPictures] = useState<ReadonlyMap<DealerSourceId, PanePicture>>(new Map())
