@@ -16,7 +16,7 @@ const showSession = (members: Partial<DictationSession>) => show({ activeSession
 const read = () => page.call('read')
 const phase = () => page.call('phase')
 
-test('a start shows at once, and listens when the microphone is open', async () => {
+test('the HUD appears as soon as a dictation starts, and reads the sound level once the microphone is open', async () => {
   await showSession({ state: 'starting', captureBinding: 'pending' })
   await expect.poll(read).toBe('[Finish dictation]')
   expect(await page.call('forgetPolls')).toEqual([])
@@ -24,7 +24,7 @@ test('a start shows at once, and listens when the microphone is open', async () 
   await expect.poll(() => page.call('forgetPolls')).toContain('bound')
 })
 
-test('a HUD that leaves keeps its last words, and no longer listens', async () => {
+test('while the HUD fades out, it keeps its last text and no longer reads the sound level', async () => {
   await showSession({ state: 'recording' })
   await showSession({ state: 'inserting' })
   await expect.poll(read).toBe('Typing')
@@ -36,7 +36,7 @@ test('a HUD that leaves keeps its last words, and no longer listens', async () =
   expect([await read(), await page.call('forgetPolls')]).toEqual(['', []])
 })
 
-test('a HUD that leaves comes back with the next dictation', async () => {
+test('a HUD that is fading out comes back with the next dictation', async () => {
   await showSession({ state: 'inserting' })
   await show({})
   await expect.poll(phase).toBe('exiting')
@@ -44,7 +44,7 @@ test('a HUD that leaves comes back with the next dictation', async () => {
   await expect.poll(phase).toBe('visible')
 })
 
-test('the button for another try goes when the text can no longer be had', async () => {
+test('the button for a retry disappears when the text has expired', async () => {
   const retryUntil = (expiresAt: number) =>
     show({
       hudNotice: { kind: 'error', message: 'Not polished', presentation: 'hud' },

@@ -24,7 +24,7 @@ import { useHudVisibility } from './useHudVisibility'
 import { useRenderAt } from './useRenderAt'
 import './Hud.css'
 
-/** What the running dictation does, in a pill above the application that will get the text. */
+/** The HUD: a pill above the user's application that shows the state of the running dictation. */
 export function Hud() {
   const snapshot = useSnapshot(selectHudContent)
   const { phase, shown, cycle } = useHudVisibility(snapshot)
@@ -40,7 +40,10 @@ export function Hud() {
   )
 }
 
-/** The outline is there a moment before the page has drawn what belongs in it. This is what it shows until then. */
+/**
+ * Where windows can't be transparent, the HUD's window gets its shape a moment before the page has rendered
+ * the content. Until then it shows this background, which looks like a HUD at rest.
+ */
 function HudGround({ settings }: { settings: UserSettings }) {
   return (
     <div className="hud-ground" inert>
@@ -52,9 +55,12 @@ function HudGround({ settings }: { settings: UserSettings }) {
 }
 
 interface HudPartsProps {
-  /** A leaving HUD keeps the last snapshot that had something to say. */
+  /** The snapshot to show. While the HUD fades out, this is the last one with content. */
   shown: HudContent
-  /** From the newest snapshot: a session that is over has no level and no time left. */
+  /**
+   * The session whose microphone is open, from the newest snapshot. `null` when there is none: then there is
+   * no sound level and no time limit to show.
+   */
   recording: DictationSession | null
   cycle: number
 }

@@ -4,7 +4,10 @@ import { HudWave } from '../widgets/hud/HudWave'
 import { LevelMeter } from './level-meter'
 import { pollLevels } from './level-polling'
 
-/** Shows how loud the speaker is heard. Before the microphone is open there is no session, and the meter rests. */
+/**
+ * Shows the sound level of the microphone. Without a session, the microphone isn't open yet, and the meter
+ * doesn't move.
+ */
 export function HudLevelMeter({ sessionId }: { sessionId: string | null }) {
   const api = useDesktopApi()
   const wave = useRef<HTMLDivElement>(null)

@@ -14,9 +14,9 @@ const SHOWN_STATES: ReadonlySet<SessionState> = new Set([
 
 export interface HudAppearance<Source> {
   phase: 'hidden' | 'visible' | 'exiting'
-  /** What is drawn: a leaving pill keeps its last content. */
+  /** The content to render. While the HUD fades out, this stays the last snapshot with content. */
   shown: Source | null
-  /** Grows each time the HUD appears anew. */
+  /** Counts how often the HUD has appeared. */
   cycle: number
 }
 
@@ -26,7 +26,7 @@ function hasSomethingToSay(source: HudStatusSource): boolean {
   return source.hudNotice !== null || SHOWN_STATES.has(hudSessionState(source))
 }
 
-/** What the newest snapshot makes of the HUD; the same record when it changes nothing. */
+/** The appearance of the HUD after a new snapshot. Returns the same object when nothing changes. */
 export function nextAppearance<Source extends HudStatusSource>(
   before: HudAppearance<Source>,
   newest: Source | null,

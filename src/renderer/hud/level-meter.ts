@@ -1,7 +1,7 @@
 import { hasComeToRest, nextWave, RESTING_WAVE, SILENCE, shapedLevel } from '../widgets/hud/level-wave'
 import { moveDots, releaseDots } from '../widgets/hud/wave-dots'
 
-/** Moves a `HudWave` with the level that it is shown. */
+/** Animates the dots of a `HudWave` according to the sound level. */
 export class LevelMeter {
   readonly #wave: HTMLElement
   readonly #reducedMotion = matchMedia('(prefers-reduced-motion: reduce)')

@@ -8,7 +8,7 @@ afterEach(() => void vi.useRealTimers())
 const page = () =>
   Object.assign(new EventTarget(), { hidden: false }) as unknown as Document & { hidden: boolean }
 
-test('levels are asked for one at a time, every 67 ms, while the page can be seen', async () => {
+test('levels are requested one at a time, every 67 ms, while the page is visible', async () => {
   const answers: ((levels: AudioLevels) => void)[] = []
   const read = vi.fn(() => new Promise<AudioLevels>(resolve => answers.push(resolve)))
   const onLevel = vi.fn()
@@ -40,7 +40,7 @@ test('levels are asked for one at a time, every 67 ms, while the page can be see
   expect(onLevel.mock.calls).toEqual([[0.4], [1]])
 })
 
-test('a request that fails is followed by another', async () => {
+test('a failed request is followed by the next one', async () => {
   const warn = vi.spyOn(console, 'warn').mockReturnValue()
   const read = vi.fn(async () => Promise.reject(new Error('gone')))
   const stop = pollLevels(read, () => {}, page())

@@ -4,7 +4,10 @@ const POLL_PERIOD_MS = 67
 
 type PageVisibility = Pick<Document, 'hidden' | 'addEventListener' | 'removeEventListener'>
 
-/** Reads how loud it is, one request at a time, whenever the page can be seen. Answers the way to stop. */
+/**
+ * Requests the sound level every 67 ms while the page is visible, one request at a time. Returns the function
+ * that stops it.
+ */
 export function pollLevels(
   read: () => Promise<AudioLevels>,
   onLevel: (level: number) => void,
@@ -42,7 +45,7 @@ export function pollLevels(
   }
 }
 
-/** From 0 to 1. */
+/** The sound level from 0 to 1. */
 function levelOf({ peak, levels }: AudioLevels): number {
   const level = Number.isFinite(peak) ? peak! : (levels.at(-1) ?? 0)
   return Number.isFinite(level) ? Math.min(1, Math.max(0, level)) : 0

@@ -1,8 +1,10 @@
 const TICK_MS = 100
-/** Soft light needs fewer steps than what falls or passes, and each costs the whole browser some work. */
+/**
+ * A glow changes slowly, so it needs fewer steps than other animations. Each step makes the browser render.
+ */
 const GLOW_STEP_MS = 2 * TICK_MS
 
-/** Turns the paused animations inside an element on by hand, for as long as it is on the page. */
+/** Moves the paused animations inside an element on by a timer, as long as the element is in the page. */
 export function moveOrnaments(element: HTMLElement | null): (() => void) | undefined {
   if (!element || matchMedia('(prefers-reduced-motion: reduce)').matches) return
   let time = 0

@@ -12,7 +12,7 @@ test.each([
   [49_999, { phase: 'countdown', seconds: 11, changesAt: START + 50_000 }],
   [50_000, { phase: 'ending', changesAt: null }],
   [70_000, { phase: 'ending', changesAt: null }],
-])('%i ms into a session of a minute', (elapsed, countdown) => {
+])('the countdown %i ms after the start of a dictation that may last a minute', (elapsed, countdown) => {
   expect(sessionCountdown(session, START + elapsed)).toEqual(countdown)
 })
 
@@ -20,6 +20,6 @@ test.each([
   ['no session', null],
   ['no limit', { startedAt: session.startedAt }],
   ['no readable start', { startedAt: 'soon', maxSessionSeconds: 60 }],
-])('there is nothing to count with %s', (_, source) => {
+])('there is no countdown with %s', (_, source) => {
   expect(sessionCountdown(source, START).phase).toBe('unlimited')
 })

@@ -3,7 +3,10 @@ import type { DictationSession } from '#shared/dictation/records'
 const WARNING_SECONDS = 20
 const ENDING_SECONDS = 10
 
-/** How near the end of its allowed time a recording is. `changesAt` says when to ask again. */
+/**
+ * How close a recording is to its time limit. `changesAt` is the time at which that changes next, in
+ * milliseconds since 1970.
+ */
 export type SessionCountdown =
   | { phase: 'unlimited' | 'ending'; changesAt: null }
   | { phase: 'before-warning'; changesAt: number }

@@ -2,7 +2,7 @@ import type { DictationSession } from '#shared/dictation/records'
 import { effectiveSessionState, type HudStatusSource } from '#shared/hud/status'
 import type { AppSnapshot } from '#shared/snapshot/records'
 
-/** What the HUD is drawn from. */
+/** The parts of the snapshot that the HUD shows. */
 export type HudContent = HudStatusSource & Pick<AppSnapshot, 'settings' | 'phoneMic'>
 
 export function selectHudContent(snapshot: AppSnapshot): HudContent {
@@ -13,14 +13,14 @@ export function selectHudContent(snapshot: AppSnapshot): HudContent {
 
 const PHONE_PREFIX = 'phone:'
 
-/** The session whose microphone is open now. */
+/** The session whose microphone is open. `null` when there is none. */
 export function recordingSession({ activeSession }: HudContent): DictationSession | null {
   if (activeSession?.captureBinding !== 'bound') return null
   const state = effectiveSessionState(activeSession)
   return state === 'recording' || state === 'starting' ? activeSession : null
 }
 
-/** What else than the computer's own microphone listens. */
+/** The device that records instead of the computer's own microphone. `null` when the computer records. */
 export function remoteMicrophone({ activeSession, phoneMic }: HudContent): 'phone' | 'watch' | null {
   if (!activeSession) return null
   const { audioSource, audioDeviceId } = activeSession
