@@ -2,7 +2,10 @@ import type { ReactNode } from 'react'
 import { useIsWatched } from './useIsWatched'
 import './DemoStage.css'
 
-/** Demonstrations play on it while somebody watches; then they show how they end. */
+/**
+ * A frame for animated demonstrations. They play while the user is watching; otherwise they show their last
+ * frame.
+ */
 export function DemoStage({ children }: { children: ReactNode }) {
   return (
     <div className="demo-stage" data-still={!useIsWatched() || undefined}>

@@ -6,7 +6,7 @@ import { actionHotkeyLabel } from '../widgets/action-hotkey-label'
 import { WelcomeDemo } from './WelcomeDemo'
 import './FirstSteps.css'
 
-/** What to do first: which key to press, and what happens then. */
+/** Explains the first dictation to a new user: which key to press, and what happens then. */
 export function FirstSteps() {
   const { t } = useI18n()
   const { hotkey, hotkeySecondary, noteActionHotkey } = useSettings(settings => settings)

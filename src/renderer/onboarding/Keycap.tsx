@@ -7,7 +7,7 @@ interface KeycapProps {
   word: string
 }
 
-/** A key of the keyboard, as large as the hand knows it. */
+/** The picture of a large key. */
 export function Keycap({ glyph, word }: KeycapProps) {
   return (
     <kbd className={classNames('keycap', word === 'Space' && 'keycap--wide')}>

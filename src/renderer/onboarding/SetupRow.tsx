@@ -3,7 +3,7 @@ import type { ReactNode } from 'react'
 interface SetupRowProps {
   icon?: ReactNode
   label: string
-  /** The control that it names. */
+  /** The control that belongs to the label. */
   children: ReactNode
 }
 

@@ -45,7 +45,7 @@ afterAll(() => page?.close())
 const read = () => page.call('readPage')
 const goOn = () => page.click('.setup__foot .btn--primary')
 
-test('nobody gets past a refused microphone, until the system’s settings allow it', async () => {
+test('the setup continues only when the microphone is allowed, if need be in the system’s settings', async () => {
   const refused = newcomer('denied')
   await page.call('show', refused, {
     'nuv:refresh': refused,
@@ -66,7 +66,7 @@ test('nobody gets past a refused microphone, until the system’s settings allow
   await expect.poll(read).toContain('Set your voice input key')
 })
 
-test('a choice that can’t be stored is taken back; the end of the setup is tried again', async () => {
+test('a choice that can’t be saved is reset, and saving the end of the setup is tried again', async () => {
   await goOn()
   await page.click('[aria-label="Spoken language"]')
   await page.press('ArrowDown', 'Enter')
@@ -83,7 +83,7 @@ test('a choice that can’t be stored is taken back; the end of the setup is tri
     .toBe(2)
 })
 
-test('the setup goes on while the model of the spoken language comes, which can be stopped and taken up again', async () => {
+test('the setup can go on while the speech model is downloading, and the download can be stopped and continued', async () => {
   const setup = await SourcePage.open(MAIN_WINDOW)
   const whileModel = (state: 'fetching' | 'stopped') => {
     const progress = { receivedBytes: 2 ** 20, totalBytes: 4 * 2 ** 20 }
@@ -118,7 +118,7 @@ test('the setup goes on while the model of the spoken language comes, which can 
   await setup.close()
 })
 
-test('macOS is asked once for each permission; after that only its settings help', async () => {
+test('on macOS each permission is requested once, after that the system’s settings are opened', async () => {
   const mac = await SourcePage.open(MAIN_WINDOW, { platform: 'MacIntel' })
   const unknown = newcomer('unknown')
   const refused = { granted: false }
@@ -142,7 +142,7 @@ test('macOS is asked once for each permission; after that only its settings help
   await mac.close()
 })
 
-test('a dictation key that the input method consumes is replaced by one that it lets through', async () => {
+test('a hotkey that the input method consumes can be replaced by one that reaches Nuvra', async () => {
   const japanese = await SourcePage.open(MAIN_WINDOW)
   const { permissions, settings, ...rest } = newcomer('granted')
   const snapshot = stampSnapshotRevision({
@@ -168,7 +168,7 @@ test('a dictation key that the input method consumes is replaced by one that it 
   await japanese.close()
 })
 
-test('where the desktop asks first, the last step lets it ask, and a no keeps nobody from starting', async () => {
+test('where the desktop asks for permission, the last step requests it, and the user can start without it', async () => {
   const gnome = await SourcePage.open(MAIN_WINDOW)
   const unknown = onGnome('unknown')
   await gnome.call('show', unknown, { 'nuv:refresh': unknown, 'nuv:mic-test-start': { sessionId: 'test' } })
@@ -187,7 +187,7 @@ test('where the desktop asks first, the last step lets it ask, and a no keeps no
   await gnome.close()
 })
 
-test('who did the setup on another desktop hears once what this one asks', async () => {
+test('after the setup on another desktop, the user learns once what this desktop asks', async () => {
   const gnome = await SourcePage.open(MAIN_WINDOW)
   await gnome.call('show', onGnome('unknown', true))
   await expect.poll(() => gnome.call('readPage')).toContain('Your desktop asks first')

@@ -32,16 +32,20 @@ const STEPS: Step[] = [
   { title: '说话和翻译的语言', Form: LanguagesStep, Stage: LanguagesStage },
   { title: '按方向键，决定去哪儿', Form: ActionsStep, Stage: ActionsStage },
 ]
-/** The last one: the desktop asks about the keys that were chosen, and would ask again about each other one. */
+/**
+ * The last step, on desktops that ask for permission. The desktop asks about the chosen hotkeys, so a later
+ * change of them would bring up its question again.
+ */
 const DESKTOP_STEP: Step = { title: '桌面会先问你', Form: DesktopStep, Stage: DesktopStage }
 
-/** What a new user settles before the first dictation. Each choice is stored at once. */
+/** The setup for new users, before their first dictation. Each choice is saved at once. */
 export function SetupView({ onComplete }: { onComplete: () => void }) {
   const { t } = useI18n()
   const permissions = useSnapshot(snapshot => snapshot.permissions)
   const steps = permissions.isAskedByDesktop ? [...STEPS, DESKTOP_STEP] : STEPS
   const [reached, setStep] = useState(1)
-  // Nobody knows what the desktop asks while the program that hears the keys starts anew.
+  // There can be fewer steps for a moment: while the runtime program restarts, it isn't known whether the
+  // desktop asks for permission.
   const step = Math.min(reached, steps.length)
   useRefreshing()
 
@@ -50,7 +54,7 @@ export function SetupView({ onComplete }: { onComplete: () => void }) {
   const lacksPermission = useSnapshot(lacksDesktopPermission)
   return (
     <StagedPage stage={<Stage />} corner={<StepProgress step={step} count={steps.length} />}>
-      {/* The focus stays on the button: whoever hears the page is told where it leads. */}
+      {/* The focus stays on the button, so screen readers announce the title of the new step. */}
       <div aria-live="polite">
         <h1 key={step} className="staged-page__step setup__title">
           {t(title)}
@@ -83,7 +87,10 @@ function isPermitted({ microphone, accessibility }: PermissionReport): boolean {
   return microphone === 'granted' && (!IS_MAC || accessibility === 'granted')
 }
 
-/** The user gives permissions in the system's settings, and the system tells nobody. */
+/**
+ * Checks the permissions every two seconds: the system doesn't report it when the user changes them in its
+ * settings.
+ */
 function useRefreshing(): void {
   const refresh = useRefresh()
   useEffect(() => {
@@ -104,7 +111,7 @@ function StepProgress({ step, count }: { step: number; count: number }) {
       aria-valuenow={step}
     >
       {Array.from({ length: count }, (_, index) => (
-        // biome-ignore lint/suspicious/noArrayIndexKey: a bar is its place
+        // biome-ignore lint/suspicious/noArrayIndexKey: the bars differ only in their position
         <i key={index} className={index < step ? 'is-on' : undefined} />
       ))}
       <span>

@@ -6,7 +6,10 @@ import { useIsWatched } from './useIsWatched'
 import { welcomeKeys } from './welcome-keys'
 import './WelcomeDemo.css'
 
-/** Press a key, speak, press it again: the text is there. With the key that the user has to press. */
+/**
+ * An animation of a dictation: a key is pressed, pressed again, and the text appears. It shows the user's own
+ * hotkey.
+ */
 export function WelcomeDemo() {
   const { t } = useI18n()
   const hotkey = useSettings(settings => settings.hotkey || settings.hotkeySecondary)

@@ -1,10 +1,13 @@
 import { useEffect, useState } from 'react'
 import { useWindowEvent } from '../widgets/useWindowEvent'
 
-/** Whoever came to the window has seen it all by then, and it should not go on at the cost of their battery. */
+/**
+ * Demonstrations stop after this time. The user has seen them by then, and they would go on using the
+ * battery.
+ */
 const PLAYING_TIME_MS = 24_000
 
-/** A demonstration stands still while the user works in another application, or has left. */
+/** True while the window has the focus, for at most 24 seconds. Demonstrations play only then. */
 export function useIsWatched(): boolean {
   const [isWatched, setIsWatched] = useState(() => document.hasFocus())
   useWindowEvent('focus', () => setIsWatched(true))

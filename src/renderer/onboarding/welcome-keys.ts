@@ -3,7 +3,7 @@ import type { Translate } from '#shared/i18n/translate'
 import { actionHotkeyLabel } from '../widgets/action-hotkey-label'
 import { HOTKEY_PLATFORM, IS_MAC } from '../widgets/platform'
 
-/** The text of each key that has to be pressed for a dictation. */
+/** The labels of the keys that the user has to press for a dictation, one for each key. */
 export function welcomeKeys(hotkey: string, t: Translate): string[] {
   if (!hotkey) return ['—']
   if (hotkey === 'Fn') return ['fn']

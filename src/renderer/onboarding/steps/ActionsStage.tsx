@@ -9,10 +9,10 @@ import './ActionsStage.css'
 
 const LINE_MAY_BREAK = '\u200b'
 
-/** Between the keys of a combination, which macOS writes without a sign. */
+/** Allows a line break behind each key of a combination. On macOS there is no "+" between them. */
 const inLines = (label: string) => label.replace(/[+⌘⌥⇧]/g, `$&${LINE_MAY_BREAK}`)
 
-/** Where the arrow keys lie, which these are at first. */
+/** The action keys, arranged like the arrow keys, which are the default. */
 const PAD: { action: ActionHotkeySlot; tag: string }[] = [
   { action: 'translate', tag: '翻译' },
   { action: 'note', tag: '笔记' },
@@ -20,7 +20,7 @@ const PAD: { action: ActionHotkeySlot; tag: string }[] = [
   { action: 'dealer', tag: '搜索' },
 ]
 
-/** While the user speaks, one key decides where the text goes. */
+/** Shows that the user decides with one of four keys, while speaking, what happens with the text. */
 export function ActionsStage() {
   const { t } = useI18n()
   const settings = useSettings(all => all)

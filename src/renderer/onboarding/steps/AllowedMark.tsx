@@ -2,7 +2,7 @@ import { Check } from 'lucide-react'
 import { useI18n } from '../../base/i18n'
 import { Button } from '../../widgets/Button'
 
-/** In the place of the button that asks for a permission. */
+/** Shows that a permission is granted, in place of the button that requests it. */
 export function AllowedMark() {
   const { t } = useI18n()
   return (

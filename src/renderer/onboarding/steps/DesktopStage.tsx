@@ -5,7 +5,10 @@ import { DemoStage } from '../DemoStage'
 import { HotkeysStage } from './HotkeysStage'
 import './DesktopStage.css'
 
-/** The question that nobody answers rightly without knowing how: its button stays dead until the switch is on. */
+/**
+ * Shows how to answer GNOME's question about remote control. Its button stays disabled until the user has
+ * turned on a switch, which many would overlook.
+ */
 export function DesktopStage() {
   const { t } = useI18n()
   const hasSwitch = useSnapshot(({ permissions }) => permissions.questions?.includes('remote-desktop'))

@@ -8,7 +8,7 @@ import { OnboardingDemoHud } from '../OnboardingDemoHud'
 import { welcomeKeys } from '../welcome-keys'
 import './HotkeysStage.css'
 
-/** The key that was chosen, and what it brings up. */
+/** Shows the chosen hotkey, and how it makes the HUD appear. */
 export function HotkeysStage() {
   const { t } = useI18n()
   const hotkey = useSettings(settings => settings.hotkey || settings.hotkeySecondary)

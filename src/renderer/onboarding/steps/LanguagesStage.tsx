@@ -8,7 +8,10 @@ import { welcomeKeys } from '../welcome-keys'
 import { asSpoken, spokenSentence, writtenSentence } from './demo-sentences'
 import './LanguagesStage.css'
 
-/** Spoken in one language, written in another, or in the same. */
+/**
+ * An example of a dictation in the chosen languages: the spoken sentence, and the text or translation that is
+ * inserted.
+ */
 export function LanguagesStage() {
   const { t, language } = useI18n()
   const settings = useSettings(all => all)

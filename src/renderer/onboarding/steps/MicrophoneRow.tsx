@@ -10,18 +10,19 @@ import { AllowedMark } from './AllowedMark'
 import { useMicrophoneLevel } from './useMicrophoneLevel'
 import './MicrophoneRow.css'
 
-/** Louder than a quiet room. */
+/** A level above this counts as speech. A quiet room stays below it. */
 const HEARD_LEVEL = 0.2
 const PATIENCE_SECONDS = 6
 
 const SILENCE = new Array<number>(MIC_TEST_BARS).fill(0)
 
-/** A microphone that Nuvra may use, and whether it hears the user. */
+/** Shows that the microphone is allowed, and its level, so that the user can check it by speaking. */
 export function MicrophoneRow() {
   const devices = useSnapshot(snapshot => snapshot.devices)
   const preferred = useSettings(settings => settings.preferredDeviceId)
   const deviceId = devices.some(({ id }) => id === preferred) ? preferred : ''
-  // Another one may be heard, or open, where the last was not.
+  // When the chosen microphone or the list of microphones changes, the test starts again with a new
+  // component.
   return <HeardMicrophone key={[deviceId, ...devices.map(({ id }) => id)].join()} deviceId={deviceId} />
 }
 
@@ -42,7 +43,7 @@ function HeardMicrophone({ deviceId }: { deviceId: string }) {
         {!hasProblem && (
           <span className="microphone-level__bars" aria-hidden>
             {(isRunning ? state.bars : SILENCE).map((level, index) => (
-              // biome-ignore lint/suspicious/noArrayIndexKey: a bar is its place
+              // biome-ignore lint/suspicious/noArrayIndexKey: the bars differ only in their position
               <i key={index} style={{ scale: `1 ${Math.max(0.12, level)}` }} />
             ))}
           </span>

@@ -11,7 +11,7 @@ import { SetupRow } from '../SetupRow'
 import { AllowedMark } from './AllowedMark'
 import { MicrophoneRow } from './MicrophoneRow'
 
-/** What the system has to allow before anybody can dictate. */
+/** The first step of the setup: the permissions that dictation needs. */
 export function PermissionsStep() {
   const { t } = useI18n()
   const api = useDesktopApi()
@@ -29,7 +29,8 @@ export function PermissionsStep() {
             icon={<Mic aria-hidden />}
             label={t('麦克风')}
             state={microphone}
-            // The system asks once: after that only its settings help.
+            // The system asks the user only once. After that, the user has to allow it in the system's
+            // settings.
             onAsk={async isFirst => {
               if (!isFirst || microphone === 'denied') return api.openPrivacySettings('microphone')
               await api.requestMicrophone()

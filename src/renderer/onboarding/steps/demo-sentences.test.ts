@@ -6,6 +6,6 @@ test.each([
   ['auto', 'en', 'Could you'],
   ['de', 'en', 'Kannst du'],
   ['ne', 'en', 'Could you'],
-] as const)('who speaks "%s" and reads %s says "%s…"', (speech, reading, start) => {
+] as const)('for speech in "%s" and the interface in %s, the example is "%s…"', (speech, reading, start) => {
   expect(spokenSentence(speech, reading).startsWith(start)).toBe(true)
 })

@@ -26,14 +26,17 @@ const SENTENCES: Record<TranslationTargetLanguage, string> = {
   sv: 'Kan du skicka planen till mig före måndag? Tack.',
 }
 
-/** What is written in a language. */
+/** The example sentence in the language that dictations are translated into. */
 export const writtenSentence = (language: TranslationTargetLanguage) => SENTENCES[language]
 
-/** What somebody says who has chosen to speak `speech`, or else speaks as they read. */
+/**
+ * The example sentence in the language that the user speaks. Without an example in that language, it is in
+ * the language of the interface.
+ */
 export function spokenSentence(speech: SpeechLanguage, reading: ResolvedUiLanguage): string {
   const sentences: Partial<Record<string, string>> = { ...SENTENCES, zh: SENTENCES['zh-Hans'] }
   return sentences[speech] ?? sentences[reading]!
 }
 
-/** Nobody speaks full stops and capitals: they come with the writing. */
+/** Removes punctuation and capitals, which nobody speaks. The polished text has them. */
 export const asSpoken = (sentence: string) => sentence.replace(/[.,?!¿¡，？、،؟]/g, '').toLowerCase()

@@ -5,7 +5,7 @@ import { MicTest } from '../../recordings/mic-test'
 import type { MicTestState } from '../../recordings/mic-test-state'
 import { isWindowIdle, subscribeWindowActivity } from '../../widgets/window-activity'
 
-/** Listens for as long as the user looks at it and doesn't dictate. */
+/** Tests the microphone while the user is looking at the window and isn't dictating. */
 export function useMicrophoneLevel(deviceId: string): MicTestState {
   const api = useDesktopApi()
   const [test] = useState(() => new MicTest(api))
@@ -14,9 +14,9 @@ export function useMicrophoneLevel(deviceId: string): MicTestState {
   const isDictating = useSnapshot(({ activeSession }) => activeSession !== null)
   const isWanted = !isIdle && !isDictating
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each change of these ends a test
+  // biome-ignore lint/correctness/useExhaustiveDependencies: any change of these must stop the test
   useEffect(() => test.stop, [test, deviceId, isWanted])
-  // A test ends by itself after a while.
+  // A test ends by itself after a while. Then the next one starts.
   const isResting = state.phase === 'idle'
   useEffect(() => {
     if (isWanted && isResting) void test.start(deviceId)
