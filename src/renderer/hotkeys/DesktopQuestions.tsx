@@ -8,7 +8,10 @@ import { Button } from '../widgets/Button'
 import { SettingsGroup } from '../widgets/SettingsGroup'
 import './DesktopQuestions.css'
 
-/** What a yes is good for, and how the question is recognised and answered. GNOME's don't even name Nuvra. */
+/**
+ * For each question of the desktop: why the user should allow it, and how to recognise and answer it. GNOME's
+ * questions don't name Nuvra. The texts are translation keys.
+ */
 const QUESTIONS: Record<DesktopQuestion, { Icon: LucideIcon; benefit: string; answer: string }> = {
   'add-shortcuts': {
     Icon: Keyboard,
@@ -27,7 +30,10 @@ const QUESTIONS: Record<DesktopQuestion, { Icon: LucideIcon; benefit: string; an
   },
 }
 
-/** What the desktop asks before a program hears keys and types, and the button that lets it ask. */
+/**
+ * Explains what the desktop asks before Nuvra can react to hotkeys and insert text, with a button that brings
+ * up the desktop's questions.
+ */
 export function DesktopQuestions({ title }: { title?: string }) {
   const { t } = useI18n()
   const { questions = [], accessibility } = useSnapshot(({ permissions }) => permissions)

@@ -7,10 +7,10 @@ import { formatAccelerator } from './format-accelerator'
 import { GLOBAL_HOTKEYS, hotkeyRefusal, withHotkey } from './hotkey-change'
 import './HotkeyProblems.css'
 
-/** Gets through every input method, unless a word is being composed. */
+/** A hotkey that no input method consumes, except while it is composing a word. */
 const HEARD_HOTKEY = 'Alt+Shift+Space'
 
-/** Why a chosen hotkey has no effect: another program has it, or the keyboard doesn't. */
+/** Explains why a chosen hotkey doesn't work: another program uses it, or the keyboard lacks the key. */
 export function HotkeyProblems() {
   const problems = useSnapshot(({ permissions }) => permissions.notes)
   return (
@@ -26,7 +26,7 @@ export function HotkeyProblems() {
   )
 }
 
-/** A hotkey that the user's input method consumes, and the button that replaces it. */
+/** Warns that the user's input method consumes a hotkey, with a button that replaces the hotkey. */
 function ConsumedHotkey() {
   const { t } = useI18n()
   const draft = useSettingsDraft()

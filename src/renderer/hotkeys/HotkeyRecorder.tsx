@@ -28,23 +28,32 @@ export interface HotkeyRecorderControls {
 
 interface HotkeyRecorderProps {
   value: string
-  /** Asked about each hotkey that was pressed. Whoever says no has told the user why. */
+  /**
+   * Called with each hotkey that the user presses. Returns false if it can't be used, after telling the user
+   * why.
+   */
   mayHave: (accelerator: string) => boolean
-  /** Gets the new hotkey, empty when it was cleared. The registered ones act again when its promise settles. */
+  /**
+   * Called with the new hotkey, or with an empty text to clear it. After a recording, the registered hotkeys
+   * work again when the returned promise settles.
+   */
   onChange: (accelerator: string) => unknown
   onRecordingChange?: (isRecording: boolean) => void
-  /** Told of a key that nobody can choose, with the reason to show. */
+  /** Called with a hotkey that the system reserves for itself, and the reason to show. */
   onBlocked?: (accelerator: string, reason: string) => void
   allowEmpty?: boolean
   /** `session-action` for the keys that work only while a dictation records. */
   scope?: HotkeyScope
   emptyLabel?: string
-  /** What the hotkey does, for those who hear the page. */
+  /** What the hotkey does, for screen readers. */
   ariaLabel?: string
   ref?: Ref<HotkeyRecorderControls>
 }
 
-/** Shows a hotkey; pressed, it takes the next key for another one. It stores nothing itself. */
+/**
+ * A button that shows a hotkey. Pressing it starts the recording of another one. The parent component has to
+ * save the new hotkey.
+ */
 export function HotkeyRecorder({
   value,
   mayHave,
@@ -70,7 +79,7 @@ export function HotkeyRecorder({
     finished: () => control.current?.blur(),
   })
   const tellRecording = useEffectEvent(() => onRecordingChange?.(isRecording))
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each change is told
+  // biome-ignore lint/correctness/useExhaustiveDependencies: reports each change of `isRecording`
   useEffect(() => tellRecording(), [isRecording])
 
   const beginRecording = () => {
@@ -143,7 +152,8 @@ function useHotkeyRecording(isRecording: boolean, owner: RecordingOwner): Hotkey
   useEffect(() => api.onHotkeyRecorded(event => recording.keyRecorded(event)), [api, recording])
   useEffect(() => recording.cancel, [recording])
 
-  // Whatever is pressed now is meant for the recorder alone, on macOS too, where the system reads it.
+  // While recording, keys must not do anything else in the page. That is also true on macOS, where the
+  // runtime program reports the keys, not the page.
   const keepFromPage = (event: Event) => {
     event.preventDefault()
     event.stopPropagation()
@@ -167,7 +177,7 @@ function useHotkeyRecording(isRecording: boolean, owner: RecordingOwner): Hotkey
   return recording
 }
 
-/** A text that is cut off shows whole to those who point at it. */
+/** The text of the hotkey. If it is cut off, a tooltip shows all of it. */
 function HotkeyText({ text }: { text: string }) {
   const box = useRef<HTMLSpanElement>(null)
   const [isCutOff, setCutOff] = useState(false)

@@ -7,13 +7,16 @@ import { type HotkeySettingName, hotkeyRefusal, isGlobalHotkey, withHotkey } fro
 
 interface HotkeySettingProps {
   name: HotkeySettingName
-  /** What the hotkey does, for those who hear the page. */
+  /** What the hotkey does, for screen readers. */
   ariaLabel: string
   allowEmpty?: boolean
   emptyLabel?: string
 }
 
-/** One hotkey of the settings. Another one is stored at once, and refused with its reason when it can't be had. */
+/**
+ * The control for one of the hotkeys in the settings. A new hotkey is saved at once. If it can't be used, a
+ * toast says why.
+ */
 export function HotkeySetting({ name, allowEmpty = true, ...rest }: HotkeySettingProps) {
   const { t } = useI18n()
   const toast = useToast()

@@ -28,7 +28,7 @@ test.each<[HotkeySettingName, string, boolean]>([
   expect(hotkeyRefusal(settings, name, accelerator, true) === null).toBe(isPossible),
 )
 
-test('a dictation key takes its key from an action', () => {
+test('a dictation hotkey can take over the key of an action, which then has none', () => {
   expect(withHotkey(settings, 'hotkeySecondary', 'Left')).toMatchObject({
     hotkeySecondary: 'Left',
     noteActionHotkey: '',

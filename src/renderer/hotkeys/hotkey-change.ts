@@ -11,14 +11,15 @@ export type HotkeySettingName = keyof HotkeySettings
 
 export const GLOBAL_HOTKEYS: readonly HotkeySettingName[] = ['hotkey', 'hotkeySecondary', 'capsuleHotkey']
 
-/** Works at any time; the others only while a dictation records. */
+/** True for hotkeys that work at any time. The others work only during a dictation. */
 export function isGlobalHotkey(name: HotkeySettingName): boolean {
   return GLOBAL_HOTKEYS.includes(name)
 }
 
 /**
- * Why a hotkey can't be chosen, as a text to be translated; null when it can. No two hotkeys are the same, but a global
- * one may take its key from an action: see `withHotkey`. Where the desktop hides typing, quick notes may have a combination.
+ * Returns a translation key that says why a hotkey can't be chosen, or `null` when it can. Two hotkeys can't
+ * be the same, but a global hotkey may take over the key of an action (see `withHotkey`). Where the desktop
+ * doesn't report what the user types (`hidesTyping`), the hotkey for quick notes may be a combination.
  */
 export function hotkeyRefusal(
   settings: HotkeySettings,
@@ -43,7 +44,10 @@ export function hotkeyRefusal(
   return isCapsule ? '快速笔记快捷键不能与语音输入或其他快捷键相同' : '快捷键不能与其他快捷键相同'
 }
 
-/** The settings with another hotkey. An action whose key a global one has taken is left without. */
+/**
+ * Returns the settings with a changed hotkey. If a global hotkey takes over the key of an action, that action
+ * is left without one.
+ */
 export function withHotkey<Settings extends HotkeySettings>(
   settings: Settings,
   name: HotkeySettingName,

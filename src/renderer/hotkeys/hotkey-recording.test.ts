@@ -1,7 +1,10 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { HotkeyRecording, type RecordingOwner } from './hotkey-recording'
 
-/** A recorder before which one hotkey after the other is pressed, and the order of what it causes. */
+/**
+ * Creates a recorder with functions to press keys. `events` lists what the recorder requests and reports, in
+ * this order.
+ */
 function openRecorder({
   isMac = false,
   scope = 'global' as RecordingOwner['scope'],
@@ -43,7 +46,7 @@ function openRecorder({
     down: (code: string, key = code, held: Partial<typeof modifiers> = {}) =>
       recording.keyDown({ code, key, repeat: false, ...modifiers, ...held }),
     up: (code: string) => recording.keyUp({ code }),
-    /** Everything up to the end of the recording. */
+    /** Waits for the end of the recording, and returns the events that differ between recordings. */
     async outcome() {
       await vi.waitFor(() => expect(events).toContain('resume'))
       return events.filter(event => !['suspend', 'resume', 'finished'].includes(event))
@@ -122,7 +125,7 @@ test('the old hotkey stays when the user doesn’t agree to a dangerous one', as
   expect(await outcome()).toEqual(['confirm'])
 })
 
-test('an action may have the keys that one types with, but takes the one that gives a dictation up only when asked', async () => {
+test('an action can have a key that is used for typing, but Escape, which cancels a dictation, only after a confirmation', async () => {
   for (const [key, outcome] of [
     ['Space', ['accept Space']],
     ['Escape', ['confirm', 'accept Escape']],
@@ -134,14 +137,14 @@ test('an action may have the keys that one types with, but takes the one that gi
   }
 })
 
-test('nobody is asked about a hotkey that they can’t have', async () => {
+test('the user isn’t asked to confirm a hotkey that can’t be used anyway', async () => {
   const { recording, down, outcome } = openRecorder({ isFree: false })
   await recording.begin()
   down('KeyC', 'c', { ctrlKey: true })
   expect(await outcome()).toEqual([])
 })
 
-test('the hotkeys act again when the new one is stored, and not while another recorder has begun', async () => {
+test('the registered hotkeys work again when the new one is saved, unless another recording has begun', async () => {
   const first = openRecorder()
   const second = openRecorder()
   await first.recording.begin()
@@ -152,7 +155,7 @@ test('the hotkeys act again when the new one is stored, and not while another re
   await vi.waitFor(() => expect(second.events).toEqual(['suspend', 'resume']))
 })
 
-test('on macOS the system reads the keys: a single one counts when released, or held for long', async () => {
+test('on macOS a single key is recorded when it is released, or after it was held for long', async () => {
   vi.useFakeTimers()
   const { recording, events } = openRecorder({ isMac: true })
   await recording.begin()
@@ -173,7 +176,7 @@ test('on macOS the system reads the keys: a single one counts when released, or 
   vi.useRealTimers()
 })
 
-test('what macOS keeps to itself is refused, but an action may have the arrow that comes with Fn', async () => {
+test('keys that macOS reserves are refused, but for an action Fn+Up counts as the arrow key', async () => {
   const global = openRecorder({ isMac: true })
   await global.recording.begin()
   global.recording.keyRecorded({ accelerator: 'Fn+Up' })
@@ -185,14 +188,14 @@ test('what macOS keeps to itself is refused, but an action may have the arrow th
   expect(await action.outcome()).toEqual(['start', 'accept Up', 'stop'])
 })
 
-test('a system that can’t read the keys ends the recording', async () => {
+test('the recording ends when the runtime program can’t report the keys', async () => {
   const { api, recording, outcome } = openRecorder({ isMac: true })
   api.startHotkeyRecording.mockResolvedValueOnce({ started: false, error: 'not ready' } as never)
   await recording.begin()
   expect(await outcome()).toEqual(['stop'])
 })
 
-test('a modifier alone brings up none of the questions that a desktop asks in the setup', async () => {
+test('recording a single modifier key doesn’t bring up the questions of the desktop, which belong to the setup', async () => {
   const { recording, down, up, outcome } = openRecorder({ isAskedByDesktop: true })
   await recording.begin()
   down('ControlRight', 'Control', { ctrlKey: true })

@@ -8,7 +8,7 @@ import type { PrintedKeys } from './printed-keys'
 import { acceleratorFromKeyEvent, LoneModifier, type PressedKey } from './recorder-keys'
 import { resumeHotkeys, type SilencingApi, silenceHotkeys } from './silent-hotkeys'
 
-/** A single key that the system reports counts when it is released, or when it was held this long. */
+/** On macOS, a single key is recorded when it is released, or when it was held this long. */
 const SINGLE_KEY_HOLD_MS = 700
 
 type RecorderApi = SilencingApi & Pick<DesktopApi, 'confirmDangerousHotkey' | 'requestAccessibility'>
@@ -17,23 +17,29 @@ export type HotkeyScope = 'global' | 'session-action'
 
 export interface RecordingOwner {
   scope: HotkeyScope
-  /** A request for access would bring up questions there that the user expects in the setup. */
+  /**
+   * True on desktops that ask the user for permission. There the recorder doesn't request access, since the
+   * desktop's questions would surprise the user outside the setup.
+   */
   isAskedByDesktop?: boolean
-  /** Whoever says no has told the user why. */
+  /** Returns false if the hotkey can't be used, after telling the user why. */
   mayHave(accelerator: string): boolean
-  /** Stores the hotkey. The registered ones act again when it is done. */
+  /** Saves the hotkey. The registered hotkeys work again when the returned promise settles. */
   accept(accelerator: string): unknown
-  /** `reason` is a text to be translated. */
+  /** Called with a hotkey that the system reserves for itself. `reason` is a translation key. */
   refuse(accelerator: string, reason: string): void
-  /** Whether the next key will be taken. */
+  /** Called when the recorder starts or stops waiting for keys. */
   showRecording(isRecording: boolean): void
   finished(): void
 }
 
-/** `confirming` waits for the user's word on a key that other applications need; `storing` for the owner. */
+/**
+ * `confirming`: the user is asked about a hotkey that takes a key from other applications. `storing`: the
+ * keys were recorded, and the new hotkey is being saved.
+ */
 type Phase = 'idle' | 'recording' | 'confirming' | 'storing'
 
-/** From the wish for another hotkey to the key that was pressed for it. */
+/** The recording of a new hotkey, from the click on the control until the hotkey is saved or refused. */
 export class HotkeyRecording {
   readonly #api: RecorderApi
   readonly #isMac: boolean
@@ -71,12 +77,15 @@ export class HotkeyRecording {
     } catch (error) {
       const what = this.#isMac ? 'native key recording' : 'suspend hotkey'
       console.error(`[nuv-renderer] ${what} failed`, error)
-      // Where the page reads the keys itself, they can still be recorded.
+      // Except on macOS, the page reads the keys itself, so the recording can go on.
       if (this.#isMac) this.cancel()
     }
   }
 
-  /** The user has turned to something else. A key that is still held is meant all the same. */
+  /**
+   * Called when the control loses the focus. Cancels the recording, unless a key is still held down: then
+   * that key is recorded.
+   */
   leave = (): void => {
     if (!this.#heldKey) this.cancel()
   }
@@ -106,7 +115,7 @@ export class HotkeyRecording {
     if (key) void this.#offer(key, { isSingleKey: true })
   }
 
-  /** What the system has read, on macOS. */
+  /** Handles the keys that the runtime program reports on macOS. */
   keyRecorded({ accelerator, key, phase }: PageEvents['hotkeyRecorded']): void {
     if (this.#phase !== 'recording') return
     if (accelerator) {
@@ -139,7 +148,10 @@ export class HotkeyRecording {
     this.#owner.finished()
   }
 
-  /** Asks before the hotkey takes a key that its user needs for something else. */
+  /**
+   * Asks the user before the hotkey takes over a key that they need for something else. Resolves to true if
+   * they agree, or if nothing is lost.
+   */
   async #isWanted(accelerator: string, check: HotkeyVerdict): Promise<boolean> {
     const loss = lossBy(accelerator, this.#owner.scope, check)
     if (!loss) return true
@@ -173,7 +185,11 @@ export class HotkeyRecording {
   }
 }
 
-/** An action has its key only while somebody speaks: there it can take nothing but the way to give a dictation up. */
+/**
+ * The `reason` for asking the user before taking this hotkey, or `null` when there is nothing to ask. An
+ * action's hotkey works only during a dictation, so it may be a key for typing, except Escape, which cancels
+ * the dictation.
+ */
 function lossBy(accelerator: string, scope: HotkeyScope, check: HotkeyVerdict): { reason?: string } | null {
   if (check.verdict !== 'ok') return { reason: check.reason }
   if (scope === 'session-action') return accelerator === 'Escape' ? { reason: '放弃听写' } : null

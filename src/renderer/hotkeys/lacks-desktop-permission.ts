@@ -1,6 +1,6 @@
 import type { AppSnapshot } from '#shared/snapshot/records'
 
-/** Whether the desktop has still to ask its user, or to ask them again. */
+/** True on a desktop that asks for permission, as long as the user hasn't allowed everything. */
 export function lacksDesktopPermission({ permissions }: Pick<AppSnapshot, 'permissions'>): boolean {
   return permissions.isAskedByDesktop === true && permissions.accessibility !== 'granted'
 }

@@ -1,8 +1,9 @@
-// What the keys of a page say when no system program reads them for it.
+// Turns keyboard events of the page into hotkeys. On macOS, the runtime program reports the hotkeys that the
+// user records.
 import { type BareHotkey, resolveHotkeyKeyName } from '#shared/hotkeys/grammar'
 import type { PrintedKeys } from './printed-keys'
 
-/** The modifier keys by their place on the keyboard, and the hotkeys that they are by themselves. */
+/** The hotkeys that consist of a single modifier key, by the code of the key. */
 const MODIFIER_KEY_CODES: ReadonlyMap<string, BareHotkey> = new Map([
   ['MetaLeft', 'LeftCommand'],
   ['MetaRight', 'RightCommand'],
@@ -21,7 +22,10 @@ const NAMES_BY_CODE: ReadonlyMap<string, string> = new Map([
 
 export type PressedKey = Pick<KeyboardEvent, 'code' | 'key' | 'ctrlKey' | 'altKey' | 'shiftKey'>
 
-/** Null for a modifier, which is no hotkey until another key is pressed or it is released alone. */
+/**
+ * Returns the hotkey for a pressed key and its modifiers. `null` for a modifier key, which is a hotkey only
+ * if it is released without another key.
+ */
 export function acceleratorFromKeyEvent(event: PressedKey, printedKeys: PrintedKeys): string | null {
   if (MODIFIER_KEY_CODES.has(event.code)) return null
   const modifiers = [
@@ -32,7 +36,10 @@ export function acceleratorFromKeyEvent(event: PressedKey, printedKeys: PrintedK
   return [...modifiers, keyName(event, printedKeys)].join('+')
 }
 
-/** The letter or digit that is printed on the key. Where that is no Latin letter, the place of the key says it. */
+/**
+ * The letter or digit on a key. If the key has another character, such as a Cyrillic letter, it is the one
+ * that a US keyboard has in this place.
+ */
 export function letterOfKey({ code, key }: Pick<PressedKey, 'code' | 'key'>): string | undefined {
   return /^[a-z]$/i.test(key) ? key.toUpperCase() : /^(?:Key|Digit)(.)$/.exec(code)?.[1]
 }
@@ -42,12 +49,12 @@ function keyName({ code, key }: PressedKey, printedKeys: PrintedKeys): string {
   if (name) return name
   const letter = letterOfKey({ code, key })
   if (letter) return letter
-  // With Shift, a key writes another sign than the one by which a hotkey calls it.
+  // A hotkey is named after the character that its key types without Shift. The event has the one with Shift.
   const printed = printedKeys.get(code) ?? key
   return resolveHotkeyKeyName(printed) ?? (printed.length === 1 ? printed.toUpperCase() : printed)
 }
 
-/** Tells a modifier that is pressed and released alone from one that was held for another key. */
+/** Finds out whether a modifier key was pressed and released alone, and not held for another key. */
 export class LoneModifier {
   readonly #held = new Set<string>()
   #candidate: string | null = null
@@ -58,7 +65,7 @@ export class LoneModifier {
     this.#held.add(code)
   }
 
-  /** The hotkey that the modifier is, when it was alone all the time. */
+  /** Returns the hotkey of a modifier key that was pressed alone. `null` for any other key. */
   release(code: string): BareHotkey | null {
     this.#held.delete(code)
     if (code !== this.#candidate) return null

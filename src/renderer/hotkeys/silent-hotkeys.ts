@@ -1,5 +1,5 @@
-// While a hotkey is recorded, none of the registered ones may act. A user who goes from one recorder straight to the
-// next has two of them at work for a moment: the hotkeys come back when the last one is done.
+// Disables the registered hotkeys while a new one is recorded. When the user goes straight from one recorder
+// to the next, both are active for a moment: the hotkeys work again when the last one has finished.
 import { Mutex } from 'async-mutex'
 import type { DesktopApi } from '#shared/desktop-api'
 
@@ -8,11 +8,14 @@ export type SilencingApi = Pick<
   'suspendHotkey' | 'resumeHotkey' | 'startHotkeyRecording' | 'stopHotkeyRecording'
 >
 
-/** Each request builds on the answer to the last: nothing is resumed before it was suspended. */
+/** One request at a time, so that the hotkeys can't be resumed before they were suspended. */
 const requests = new Mutex()
 let recorders = 0
 
-/** On macOS the system reads the keys from then on. Fails when it can't. */
+/**
+ * Disables the registered hotkeys. On macOS, the runtime program then reports the pressed keys; if it
+ * can't, this throws.
+ */
 export async function silenceHotkeys(api: SilencingApi, isMac: boolean): Promise<void> {
   recorders += 1
   await requests.runExclusive(async () => {
