@@ -28,10 +28,7 @@ const DELAYS: { name: Delay; label: string; choices: number[] }[] = [
 
 interface AsrReplayDialogProps {
   sessionId: string
-  /**
-   * The recognised text of the recording, as stored in the history. It is the first suggestion for the
-   * expected text.
-   */
+  /** The text of the dictation in the history. It is the first suggestion for the expected text. */
   text: string
   onClose: () => void
 }

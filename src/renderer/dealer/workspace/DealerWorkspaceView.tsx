@@ -49,7 +49,7 @@ export function DealerWorkspaceView() {
   )
 }
 
-/** After a click in this page that isn't for a pane, returns the keyboard focus to the active site. */
+/** After a click that does nothing in this page, returns the keyboard focus to the active site. */
 function useKeysForSites(activeSourceId: DealerSourceId | null): void {
   const api = useDesktopApi()
   useEffect(() => {
