@@ -3,7 +3,7 @@ import { classNames } from './class-names'
 import { ControlHint } from './control-hint'
 import './Button.css'
 
-/** A button that submits no form unless told to. */
+/** A `<button>` that doesn't submit the form around it, unless its `type` says so. */
 export function PlainButton({ type = 'button', ...rest }: ComponentProps<'button'>) {
   return <button type={type} {...rest} />
 }

@@ -7,17 +7,17 @@ import './ConfirmDialog.css'
 
 export interface Question {
   title: string
-  /** What will be gone. */
+  /** Explains what happens when the user confirms, such as what is deleted. */
   consequence?: ReactNode
   confirmLabel: string
-  /** Nothing is lost by it. */
+  /** True when nothing gets lost: then the confirm button isn't red. */
   isHarmless?: boolean
 }
 
 interface ConfirmDialogProps {
-  /** Null closes it. */
+  /** `null` closes the dialog. */
   question: Question | null
-  /** While what was confirmed is being done nothing can be pressed. */
+  /** True while the confirmed action is running: the dialog can't be closed, and its buttons are disabled. */
   isSubmitting: boolean
   onConfirm: () => void
   onCancel: () => void
@@ -28,14 +28,14 @@ export function ConfirmDialog({ question, isSubmitting, onConfirm, onCancel }: C
   const { t } = useI18n()
   const isOpen = question !== null
   const [shown, setShown] = useState(question)
-  // It keeps its words while it fades out.
+  // The dialog keeps its text while it fades out.
   if (question && question !== shown) setShown(question)
   const confirmButton = useRef<HTMLButtonElement>(null)
 
   useWindowEvent(
     'keydown',
     event => {
-      // A focused button is pressed by the key itself.
+      // Enter clicks a focused button by itself.
       if (event.key !== 'Enter' || event.target instanceof HTMLButtonElement) return
       event.preventDefault()
       onConfirm()

@@ -20,7 +20,7 @@ export function ContextMenu({ state, onClose }: ContextMenuProps) {
 }
 
 interface Submenu extends Pick<ContextMenuState, 'items' | 'place'> {
-  /** The place of the menu to which it belongs: each that opens has its own. */
+  /** The `place` of the parent menu, which identifies it: each menu that opens has a function of its own. */
   parent: ContextMenuState['place']
   item: ContextMenuItem
   row: HTMLElement
@@ -31,7 +31,7 @@ function OpenMenu({ state, onClose }: { state: ContextMenuState; onClose: () => 
   const { opener } = state
   const menus = useRef<HTMLDivElement>(null)
   const [latest, setSubmenu] = useState<Submenu | null>(null)
-  // Another menu that takes the place of this one begins without a submenu.
+  // When another menu replaces the parent, the submenu of the old one isn't shown.
   const submenu = latest?.parent === state.place ? latest : null
   const giveFocusBack = useBorrowedFocus()
 
@@ -52,13 +52,14 @@ function OpenMenu({ state, onClose }: { state: ContextMenuState; onClose: () => 
   })
   useWindowEvent('scroll', ({ target }) => {
     const scrolled = target as Node
-    // A button that stands still keeps its menu, and one that is longer than the window scrolls by itself.
+    // A menu that belongs to a button closes only when the button scrolls. Any other menu closes unless the
+    // scrolling is its own.
     const moves = opener ? scrolled.contains(opener) : !menus.current!.contains(scrolled)
     if (moves) onClose()
   })
   useWindowEvent('keydown', ({ key }) => {
     if (key !== 'Tab') return
-    // The key moves on from there.
+    // The Tab key then moves on from the element that had the focus before the menu.
     giveFocusBack()
     onClose()
   })

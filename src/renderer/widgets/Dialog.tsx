@@ -7,26 +7,37 @@ import './Dialog.css'
 
 interface DialogProps {
   title: ReactNode
-  /** Stand beside the title. */
+  /** Controls beside the title. */
   tools?: ReactNode
-  /** Called by Escape and by a click beside the dialog. Without it only the dialog's own buttons end it. */
+  /**
+   * Called on Escape and on a click beside the dialog. Without it, only the dialog's own buttons close it.
+   */
   onClose?: () => void
-  /** Stand at the end of the dialog, the main one last. */
+  /** Buttons at the end of the dialog, the main one last. */
   actions?: ReactNode
-  /** For pages of text, like release notes. The text takes the focus, or no key could scroll it. */
+  /** For pages of text, like release notes. The text gets the focus, so that the keyboard scrolls it. */
   isWide?: boolean
-  /** Without it a page of text takes the focus, or else the first control. */
+  /**
+   * The element that gets the focus first. By default, that is the text of a wide dialog, or else the first
+   * control.
+   */
   initialFocus?: RefObject<HTMLElement | null>
-  /** Whoever keeps the dialog and closes it by this sees it fade out. */
+  /** Set to false, the dialog fades out. Unmounting it closes it without the fade. */
   isOpen?: boolean
-  /** Scrolls when the window is too small for it. */
+  /** The content of the dialog. It scrolls when the window is too small for it. */
   children?: ReactNode
 }
 
-/** What had the focus before the latest dialog. One that takes its place gives the focus back there. */
+/**
+ * The element that had the focus before the latest dialog opened, and its ancestors. When a second dialog
+ * replaces that one, closing it returns the focus there.
+ */
 let lastLenders: HTMLElement[] = []
 
-/** Covers the window until it is answered. Whoever shows it takes it away. */
+/**
+ * A modal dialog. It doesn't close by itself: `onClose` and the buttons have to unmount it or set `isOpen` to
+ * false.
+ */
 export function Dialog(props: DialogProps) {
   const { title, tools, onClose, actions, isWide, initialFocus, isOpen = true, children } = props
   const focusBefore = useRef<HTMLElement[]>([])
@@ -36,10 +47,13 @@ export function Dialog(props: DialogProps) {
     <DialogParts.Root open={isOpen} onOpenChange={() => onClose?.()}>
       <DialogParts.Portal>
         <DialogParts.Overlay className="dialog__scrim" />
-        {/* It fills the window, so that menus of the dialog belong to it wherever they open. */}
+        {/*
+         * The content fills the window, so that menus opened from the dialog are inside it wherever they
+         * appear.
+         */}
         <DialogParts.Content
           className="dialog"
-          // Beside the card it lets through what is meant for the toasts and the scrim.
+          // Clicks beside the card reach the toasts and the scrim.
           style={{ pointerEvents: 'none' }}
           aria-describedby={undefined}
           onOpenAutoFocus={event => {
@@ -53,12 +67,13 @@ export function Dialog(props: DialogProps) {
           }}
           onCloseAutoFocus={event => {
             event.preventDefault()
-            // Whoever took the focus while the dialog faded keeps it. What had it before may be gone by the answer: then
-            // the nearest thing around it takes it.
+            // If the focus was moved elsewhere while the dialog faded out, it stays there. Otherwise it
+            // returns to the element that had it before, or, if that is gone, to the nearest ancestor that
+            // takes it.
             if (document.activeElement === document.body) focusBefore.current.some(takesFocus)
           }}
           onPointerDownOutside={event => {
-            // An open menu closes alone, and the toasts are beside the dialog for those who need them.
+            // A click that closes an open menu doesn't close the dialog, nor does a click on a toast.
             const isToast = (event.target as Element).closest('.toasts')
             if (isToast || layer?.hasChildNodes()) event.preventDefault()
           }}

@@ -4,13 +4,16 @@ import { ControlHint } from './control-hint'
 import './form.css'
 
 interface EntryFieldProps extends Omit<ComponentProps<'input'>, 'value' | 'onChange'> {
-  /** Is shown whenever the user is not writing. */
+  /** The text shown while the user isn't editing. */
   value: string
-  /** Gets what was written, once the user presses Enter or leaves the field. */
+  /** Called with the new text when the user presses Enter or leaves the field. */
   onEnter: (text: string) => void
 }
 
-/** A text that means nothing until it is whole: half of a number is another number. */
+/**
+ * A text field that reports its text only when the user has finished typing, because half of a number is
+ * another number.
+ */
 export function EntryField({ value, onEnter, className, ...rest }: EntryFieldProps) {
   const [written, setWritten] = useState<string | null>(null)
   const enter = () => {

@@ -5,9 +5,9 @@ import { Tooltip, type TooltipProps } from './Tooltip'
 import './IconButton.css'
 
 interface IconButtonProps extends ComponentProps<'button'>, Pick<TooltipProps, 'shortcut' | 'side'> {
-  /** Its name, for those who point at it or hear it. */
+  /** The button's name, shown in its tooltip and spoken by screen readers. */
   label: string
-  /** Whether what it switches is on; left out where it only does something. */
+  /** For a button that switches something on and off: whether it is on. */
   isPressed?: boolean
 }
 

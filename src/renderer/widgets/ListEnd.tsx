@@ -1,10 +1,12 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
 
-/** Stands below the rows that are drawn, and tells when the user has scrolled to it. */
+/**
+ * The element below the rows that are rendered so far. Calls `onReached` when the user has scrolled to it.
+ */
 export function ListEnd({ onReached, children }: { onReached: () => void; children: ReactNode }) {
   const element = useRef<HTMLParagraphElement>(null)
   const reach = useEffectEvent(onReached)
-  // Anew at each drawing: on a tall screen it may still be in sight after more rows have come.
+  // Runs after every render: on a tall screen the end may still be visible after more rows were added.
   useEffect(() => {
     const observer = new IntersectionObserver(
       entries => {

@@ -9,17 +9,19 @@ import './ContextMenu.css'
 
 interface MenuListProps extends Pick<ContextMenuState, 'items' | 'place'> {
   label?: string | null
-  /** What takes the focus when it opens: the list without any of its rows, or the first row. */
+  /**
+   * What gets the focus when the menu opens: the menu itself, with no item highlighted, or its first item.
+   */
   focus?: 'list' | 'first'
-  /** Its submenu is open. */
+  /** The item whose submenu is open. */
   openItem?: ContextMenuItem
   onFocus?: (element: Element) => void
   onPoint?: (row: HTMLElement, item: ContextMenuItem) => void
-  /** Whether the pointer only crosses the rows on its way elsewhere. */
+  /** Whether the pointer only crosses the items on its way to the open submenu. */
   isPassing?: (event: PointerEvent) => boolean
-  /** By the arrow key that leads into a submenu. */
+  /** Called when the user presses the right arrow key on an item, which opens its submenu. */
   onEnter?: (row: HTMLElement, item: ContextMenuItem) => void
-  /** By the arrow key that leads back, or by the pointer. */
+  /** Called when the user presses the left arrow key or moves the pointer out of the menu. */
   onLeave?: () => void
   onChoose: (item: ContextMenuItem) => void
 }
@@ -30,7 +32,7 @@ export function hasSubmenu(
   return Boolean(item.children?.length)
 }
 
-/** Commands below each other. The one that is pointed at has the focus. */
+/** A menu or a submenu. The item under the pointer gets the focus. */
 export function MenuList(props: MenuListProps) {
   const { items, place, label, focus, openItem, onFocus, onPoint, isPassing, onEnter, onLeave, onChoose } =
     props
@@ -38,7 +40,7 @@ export function MenuList(props: MenuListProps) {
   const [listKeys] = useState(() => new ListKeys())
   const commands = items.filter(entry => entry.kind === undefined)
 
-  // Before the first paint, as soon as it can be measured.
+  // A layout effect measures the menu and places it before the first paint.
   useLayoutEffect(() => {
     const menu = list.current!
     menu.style.maxHeight = ''
@@ -59,7 +61,7 @@ export function MenuList(props: MenuListProps) {
     if (next !== undefined) rows[next]?.focus()
     else if (event.key === 'ArrowLeft') onLeave?.()
     else if (event.key === 'ArrowRight' && item) onEnter?.(rows[at]!, item)
-    // Otherwise the button is clicked.
+    // Enter clicks an item that has an `onClick`. On other items it does nothing.
     else if (event.key !== 'Enter' || item?.onClick) return
     event.preventDefault()
     event.stopPropagation()
@@ -80,7 +82,7 @@ export function MenuList(props: MenuListProps) {
     >
       {items.map((entry, position) => (
         <MenuEntry
-          // biome-ignore lint/suspicious/noArrayIndexKey: the entries of an open menu keep their places
+          // biome-ignore lint/suspicious/noArrayIndexKey: the entries of an open menu keep their order
           key={position}
           entry={entry}
           opensSubmenu={Boolean(onEnter)}
@@ -114,7 +116,8 @@ function MenuEntry({ entry, opensSubmenu, isOpen, onPoint, isPassing, onChoose }
       aria-haspopup={isParent ? 'menu' : undefined}
       aria-expanded={isParent ? isOpen : undefined}
       className={classNames('context-menu__item', danger && 'context-menu__item--danger')}
-      // Not where the pointer only rests while the list scrolls below it.
+      // Not `onPointerEnter`: when the keyboard scrolls the list below a resting pointer, the focus must not
+      // jump to it.
       onPointerMove={event => {
         if (isPassing?.(event)) return
         const row = event.currentTarget

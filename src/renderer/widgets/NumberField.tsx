@@ -6,17 +6,17 @@ interface NumberFieldProps {
   max: number
   onChange: (value: number) => void
   ariaLabel: string
-  /** What is counted. */
+  /** The unit shown behind the number. */
   unit?: string
 }
 
-/** A whole number. What lies outside its range becomes the nearest one inside. */
+/** A field for a whole number. A number outside the range becomes the nearest one inside. */
 export function NumberField({ value, min, max, onChange, ariaLabel, unit }: NumberFieldProps) {
   const enter = (text: string) => {
     const number = Math.floor(Number(text))
     if (Number.isFinite(number)) onChange(Math.min(max, Math.max(min, number)))
   }
-  // No field of the type "number": the mouse wheel would turn its value while the user scrolls the page.
+  // Not `type="number"`: the mouse wheel would change the value while the user scrolls the page.
   return (
     <span className="number-field">
       <EntryField

@@ -9,7 +9,7 @@ const HIDE_DELAY_MS = 100
 
 let isSuppressed = false
 
-/** For the time of a drag, when every control that the pointer passes would speak up. */
+/** Turns the tooltips off during a drag: otherwise every control that the pointer passes would show one. */
 export function setOverlayTooltipsSuppressed(suppress: boolean): void {
   isSuppressed = suppress
   if (suppress) getDesktopApi()?.overlayHideTooltip()
@@ -21,7 +21,10 @@ export interface OverlayTooltipProps extends Pick<DealerTooltipRequest, 'content
   children: ReactElement
 }
 
-/** The tooltip of a page that outside sites cover: the window above them draws it. */
+/**
+ * A tooltip for the page of the parallel search. Outside sites cover that page, so a window above them draws
+ * the tooltip.
+ */
 export function OverlayTooltip({ content, shortcut, side, sideOffset, children }: OverlayTooltipProps) {
   const [tooltip] = useState(() => new DelayedTooltip())
   useEffect(() => () => tooltip.hide(), [tooltip])
@@ -35,7 +38,7 @@ export function OverlayTooltip({ content, shortcut, side, sideOffset, children }
     <Slot.Root
       onPointerEnter={event => show(event.currentTarget)}
       onPointerLeave={() => tooltip.hideSoon()}
-      // What the control does may take it from under the pointer.
+      // A click may move or remove the control, without a "pointerleave" event.
       onPointerDown={() => tooltip.hide()}
       onFocus={({ currentTarget }: FocusEvent) => {
         if (currentTarget.matches(':focus-visible')) show(currentTarget)

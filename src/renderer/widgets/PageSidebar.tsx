@@ -8,7 +8,7 @@ interface PageSidebarProps extends ComponentProps<'aside'> {
   collapsed?: boolean
 }
 
-/** The panel beside a page: its navigation, or the list that the page opens things from. */
+/** The panel beside a page, with the page's navigation or a list of items to open. */
 export function PageSidebar({ kind = 'list', collapsed = false, className, ...rest }: PageSidebarProps) {
   return (
     <aside className={classNames('page-sidebar', className)} data-kind={kind} hidden={collapsed} {...rest} />
@@ -43,7 +43,7 @@ export function PageSidebarList({ className, ...rest }: ComponentProps<'div'>) {
 
 interface PageSidebarCardProps extends ComponentProps<'div'> {
   active?: boolean
-  /** The card is ticked rather than opened. */
+  /** True when a click selects the card, like a check box, instead of opening it. */
   selectable?: boolean
 }
 
@@ -57,7 +57,7 @@ export function PageSidebarCard({
   children,
   ...rest
 }: PageSidebarCardProps) {
-  // A key that was meant for a control inside the card is none of the card's business.
+  // Enter and Space click the card only when the card itself has the focus, not a control inside it.
   const handleKey = (event: KeyboardEvent<HTMLDivElement>) => {
     onKeyDown?.(event)
     if (event.defaultPrevented || event.target !== event.currentTarget || !onClick) return
@@ -67,8 +67,8 @@ export function PageSidebarCard({
   }
 
   return (
-    // biome-ignore lint/a11y/noStaticElementInteractions: a card that takes clicks has a role
-    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: a card that is ticked has the role of a check box
+    // biome-ignore lint/a11y/noStaticElementInteractions: a clickable card has a role
+    // biome-ignore lint/a11y/useAriaPropsSupportedByRole: a selectable card has the role of a check box
     <div
       className={classNames('page-sidebar__card', className)}
       data-active={active}

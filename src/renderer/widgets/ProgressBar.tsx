@@ -1,7 +1,7 @@
 import type { ComponentProps } from 'react'
 import './ProgressBar.css'
 
-/** A thin line that fills. `aria-label` says what is under way. */
+/** A thin progress bar. `aria-label` names what is in progress. */
 export const ProgressBar = (props: ComponentProps<'progress'>) => (
   <progress className="progress-bar" {...props} />
 )

@@ -6,12 +6,12 @@ import './RetainedView.css'
 
 interface RetainedViewProps {
   active: boolean
-  /** Whether its subscriptions and timers rest while it is hidden. */
+  /** Whether the view's effects, such as subscriptions and timers, are stopped while it is hidden. */
   suspendEffects?: boolean
   children: ReactNode
 }
 
-/** Is made when it is first shown, and keeps its state from then on. */
+/** Renders a view when it is first shown, and keeps its state while it is hidden. */
 export function RetainedView({ active, suspendEffects = true, children }: RetainedViewProps) {
   const [wasActive, setWasActive] = useState(active)
   if (active && !wasActive) setWasActive(true)

@@ -4,11 +4,13 @@ import { classNames } from './class-names'
 import './list-screen.css'
 
 interface RowButtonProps extends ComponentProps<'button'> {
-  /** Whether the row is ticked; undefined while a click opens it. */
+  /**
+   * Whether the row is selected. `undefined` while the user isn't selecting rows: then a click opens the row.
+   */
   isSelected?: boolean
 }
 
-/** A row of a list: it opens what it tells of, or is a check box while the user picks several. */
+/** A row of a list. A click opens it, or selects it like a check box while the user is selecting rows. */
 export function RowButton({ isSelected, className, children, ...rest }: RowButtonProps) {
   const isSelecting = isSelected !== undefined
   const role = isSelecting ? { role: 'checkbox', 'aria-checked': isSelected } : {}

@@ -7,11 +7,11 @@ import './SearchField.css'
 interface SearchFieldProps {
   query: string
   placeholder: string
-  /** What it is called, where the placeholder tells more than that. */
+  /** The field's name for screen readers. By default the placeholder. */
   label?: string
   clearLabel?: string
   onChange: (query: string) => void
-  /** The way down, from the search to what it has found. */
+  /** Called when the user presses the down arrow key, to move the focus to the results. */
   onEnterList: () => void
 }
 

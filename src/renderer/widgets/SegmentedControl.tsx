@@ -10,7 +10,7 @@ interface SegmentedControlProps<Value extends string> {
   className?: string
 }
 
-/** A few choices side by side, one of them taken. */
+/** A few options side by side, one of which is selected. */
 export function SegmentedControl<Value extends string>({
   value,
   options,

@@ -6,11 +6,11 @@ interface SegmentedTabsProps<Value extends string> {
   selected: Value
   tabs: { value: Value; label: string }[]
   ariaLabel: string
-  /** Hears of the selected one too. */
+  /** Called on every click on a tab, even if the tab is already selected. */
   onPress?: (value: Value) => void
 }
 
-/** The tabs of a `Tabs.Root`, with the looks of a segmented control. */
+/** The tabs of a `Tabs.Root`, styled like a segmented control. */
 export function SegmentedTabs<Value extends string>(props: SegmentedTabsProps<Value>) {
   const { selected, tabs, ariaLabel, onPress } = props
   return (

@@ -21,7 +21,7 @@ interface SelectProps {
   ariaLabel?: string
 }
 
-/** One choice of a list. The focus stays on the control; its menu floats above the page. */
+/** A drop-down list. The keyboard focus stays on the control, and the menu floats above the page. */
 export function Select({ value, onChange, children, className, icon, ariaLabel }: SelectProps) {
   const { entries, options } = readSelectOptions(children)
   const current = options.find(option => option.value === value)
@@ -36,7 +36,7 @@ export function Select({ value, onChange, children, className, icon, ariaLabel }
 
   useDismissal(isOpen, [controlRef, menuRef], { onPressOutside: close, onEscape: close })
 
-  // The menu's place is fixed when it opens: it doesn't follow a page that scrolls below it.
+  // The menu is placed once, when it opens: it doesn't follow when the page scrolls.
   useLayoutEffect(() => {
     const menu = menuRef.current
     if (!isOpen || !menu) return
@@ -120,7 +120,7 @@ export function Select({ value, onChange, children, className, icon, ariaLabel }
       <PlainButton
         className="nuv-select__trigger"
         tabIndex={-1}
-        // Taking it over from a button that was clicked, the control shows no ring.
+        // The combobox around the button takes the focus. After a click it then shows no focus ring.
         onFocus={() => controlRef.current?.focus()}
         onClick={isOpen ? close : open}
       >

@@ -4,17 +4,20 @@ import './SelectionBar.css'
 import './form.css'
 
 interface SelectionBarProps {
-  /** All that were found, also those below the rows that are drawn; null while some are still to come. */
+  /**
+   * Ids of all entries found, including those whose rows aren't rendered yet. `null` while entries are still
+   * loading.
+   */
   foundIds: string[] | null
   selected: ReadonlySet<string>
   onToggleAll: (foundIds: string[]) => void
-  /** Other words for how many there are, and how many of them are ticked. */
+  /** Replace the usual texts for the number of entries and the number of selected ones. */
   labels?: { all: string; selected: string }
-  /** What can be done with the selected ones. */
+  /** Buttons that act on the selected entries. */
   children: ReactNode
 }
 
-/** How many rows of a list are ticked. */
+/** The toolbar of a list while the user selects rows: it selects all, and shows how many are selected. */
 export function SelectionBar({ foundIds, selected, onToggleAll, labels, children }: SelectionBarProps) {
   const { t } = useI18n()
   return (

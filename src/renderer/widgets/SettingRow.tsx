@@ -6,13 +6,13 @@ import './form.css'
 interface SettingRowProps {
   label: string
   hint?: string
-  /** The control has a line of its own. */
+  /** Puts the control on a line of its own, below the label. */
   isWide?: boolean
   /** The control. */
   children?: ReactNode
 }
 
-/** A line of a settings card: what it is about, and at the end its control. */
+/** A row of a settings card: the label and a hint, and at the end the control. */
 export function SettingRow({ label, hint, isWide, children }: SettingRowProps) {
   const hintId = useId()
   return (

@@ -6,7 +6,7 @@ import './SettingsGroup.css'
 interface SettingsGroupProps {
   title?: ReactNode
   description?: ReactNode
-  /** Stands at the end of the header. */
+  /** A control at the end of the header. */
   action?: ReactNode
   className?: string
   cardClassName?: string

@@ -13,13 +13,17 @@ import { formatByteSize } from './byte-size'
 import { ProgressBar } from './ProgressBar'
 import './SpeechModelStatus.css'
 
-/** Stands below the choice of a spoken language: whether this computer understands it, or how far it is on the way. */
+/**
+ * Shown below the setting for the spoken language: whether this computer has the language's speech model, or
+ * the progress of its download.
+ */
 export function SpeechModelStatus({ language }: { language: SpeechLanguage }) {
   const { t } = useI18n()
   const models = useSnapshot(snapshot => snapshot.speechModels)
   const model = speechModelOf(models, language)
   if (!models || !model) return null
-  // What is understood from the start needs no word, unless nobody has chosen it.
+  // A bundled model (it has no licence file to show) needs no message. But when "auto" selected the language,
+  // the message names it.
   if (model.state === 'ready' && !model.hasLicence && language !== 'auto') return null
   const spoken = spokenLanguage(models, language)
   const name = t(SPEECH_LANGUAGES.find(({ code }) => code === spoken)!.label)

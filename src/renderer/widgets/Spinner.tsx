@@ -1,7 +1,7 @@
 import { LoaderCircle } from 'lucide-react'
 import './Spinner.css'
 
-/** Turns while something runs. The text beside it says what. */
+/** An icon that spins while something is running. The text beside it says what. */
 export function Spinner({ size = 16 }: { size?: number }) {
   return <LoaderCircle className="spinner" size={size} aria-hidden />
 }

@@ -2,14 +2,20 @@ import type { ReactNode } from 'react'
 import './StagedPage.css'
 
 interface StagedPageProps {
-  /** A demonstration, which says nothing that the page itself doesn't. */
+  /**
+   * A demonstration of the application. It is hidden from screen readers, because the page's text says the
+   * same.
+   */
   stage: ReactNode
-  /** Stands at the top, across from the icon. */
+  /** Shown in the upper right corner of the panel, across from the icon. */
   corner?: ReactNode
   children: ReactNode
 }
 
-/** For the compact window: what the user has to do, beside a demonstration of what it is good for. */
+/**
+ * The layout of the sign-in and the set-up in the compact window: a form, and beside it a demonstration of
+ * the application.
+ */
 export function StagedPage({ stage, corner, children }: StagedPageProps) {
   return (
     <main className="staged-page">

@@ -9,7 +9,7 @@ interface SwitchProps {
   disabled?: boolean
 }
 
-/** On or off, at once. */
+/** Switches a setting on or off. The change takes effect immediately. */
 export function Switch({ checked, onChange, ariaLabel, disabled }: SwitchProps) {
   return (
     <label className="toggle-pill">

@@ -8,18 +8,18 @@ import './Tooltip.css'
 
 export interface TooltipProps {
   content: string
-  /** The names of keys, or one text that joins them with "+". */
+  /** Names of keys, or one text that joins them with "+". */
   shortcut?: string | string[]
   side?: TooltipSide
   sideOffset?: number
-  /** One control. */
+  /** The control that the tooltip explains. */
   children: ReactElement
 }
 
 const FOCUS_PAUSE_MS = 300
 let focusedAt = Number.NEGATIVE_INFINITY
 
-/** The control that had the focus gets it back with the window: that is no question about what it does. */
+/** When the window gets the focus, so does the control that had it last. That must not open its tooltip. */
 const windowJustGotFocus = () => performance.now() - focusedAt < FOCUS_PAUSE_MS
 
 export function TooltipProvider({ children }: { children: ReactNode }) {
@@ -62,8 +62,9 @@ function PopoverTooltip({ children, ...bubble }: OverlayTooltipProps) {
 }
 
 /**
- * Is shown as long as it is there. A drawing of many small parts has one, at the part that is pointed at: hundreds that
- * wait for the pointer would take longer to make than all the rest of a screen.
+ * A tooltip that is open as long as it is mounted. A chart with hundreds of parts renders a single one, at
+ * the part under the pointer: a tooltip for each part would take longer to render than the rest of the
+ * screen.
  */
 export function OpenTooltip({ content, children }: Pick<TooltipProps, 'content' | 'children'>) {
   return (

@@ -1,7 +1,7 @@
 import type { DealerTooltipRequest } from '#shared/dealer/overlay'
 import './bubbles.css'
 
-/** What stands in a tooltip, in whichever window it is drawn. */
+/** The text and the keys of a tooltip, whichever window draws it. */
 export function TooltipText({ content, shortcut }: Pick<DealerTooltipRequest, 'content' | 'shortcut'>) {
   return (
     <>

@@ -5,7 +5,7 @@ import { CodeNotLoaded } from '../base/loaded-code'
 import { Button } from './Button'
 import './ViewErrorBoundary.css'
 
-/** One view that fails takes neither the window nor the other views with it. */
+/** Shows an error in place of a view that failed to render. The window and its other views keep working. */
 export class ViewErrorBoundary extends Component<{ children: ReactNode }, { failure: unknown }> {
   override state: { failure: unknown } = { failure: null }
 
@@ -14,7 +14,7 @@ export class ViewErrorBoundary extends Component<{ children: ReactNode }, { fail
   }
 
   override componentDidCatch(error: unknown): void {
-    // As one that nobody has caught it reaches the log.
+    // Reported like an uncaught error, which gets it into the log.
     reportError(error)
   }
 

@@ -1,7 +1,7 @@
 import { Languages, type LucideIcon, NotebookPen, Search, WandSparkles } from 'lucide-react'
 import type { ActionHotkeySlot } from '#shared/hotkeys/action-hotkeys'
 
-/** How the actions of a dictation are shown. The labels are to be translated. */
+/** The label (a translation key) and the icon of each action that a dictation can have. */
 export const ACTION_LOOKS: Record<ActionHotkeySlot, { label: string; Icon: LucideIcon }> = {
   note: { label: '存为笔记', Icon: NotebookPen },
   translate: { label: '翻译', Icon: Languages },

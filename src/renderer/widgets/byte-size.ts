@@ -1,6 +1,6 @@
 const KIB = 1024
 
-/** "1.5 MB", in steps of 1024. */
+/** Formats a number of bytes, like "1.5 MB". The units are steps of 1024. */
 export function formatByteSize(bytes: number): string {
   if (bytes < KIB) return `${Math.round(bytes)} B`
   if (bytes < KIB ** 2) return `${(bytes / KIB).toFixed(1)} KB`

@@ -1,4 +1,4 @@
 import { createContext } from 'react'
 
-/** The id of the text beside a control that explains it. Who hears the page is told it with the control. */
+/** The id of the text that explains a control. Screen readers read that text together with the control. */
 export const ControlHint = createContext<string | undefined>(undefined)

@@ -11,7 +11,7 @@ afterAll(() => page?.close())
 
 const openMenus = () => page.call('openMenus')
 
-test('a select is worked by keyboard, across its groups', async () => {
+test('a select can be used with the keyboard, across its groups', async () => {
   await page.press('Tab')
   expect(await page.hear()).toBe('combobox Size Middle')
   await page.press('ArrowUp')
@@ -26,13 +26,13 @@ test('a select is worked by keyboard, across its groups', async () => {
   expect([await openMenus(), await page.hear()]).toEqual([0, 'radio Light'])
 })
 
-test('a segmented control is one stop, and its arrows choose', async () => {
+test('the Tab key stops once in a segmented control, and the arrow keys choose an option', async () => {
   expect(await page.hear()).toBe('radio Light')
   await page.press('ArrowRight')
   await expect.poll(() => page.hear()).toBe('radio Dark')
 })
 
-test('a context menu is reached by keyboard, with its submenu, and gives the focus back', async () => {
+test('a context menu and its submenu can be used with the keyboard, and give the focus back when they close', async () => {
   await page.press('Tab', 'Enter')
   await expect.poll(openMenus).toBe(1)
 
@@ -50,7 +50,7 @@ test('a context menu is reached by keyboard, with its submenu, and gives the foc
   await expect.poll(() => page.hear()).toBe('button More')
 })
 
-test('a press beside a context menu closes it, unless it asks for another one, and so does its button', async () => {
+test('a left click beside a context menu closes it, a right click does not, and its button opens and closes it', async () => {
   await page.press('Enter')
   await expect.poll(openMenus).toBe(1)
   await page.call('pressMouse', 2)
@@ -64,7 +64,7 @@ test('a press beside a context menu closes it, unless it asks for another one, a
   await expect.poll(() => page.hear()).toBe('button More')
 })
 
-test('in a dialog a select is worked by mouse, and the dialog stays until something behind it is clicked', async () => {
+test('a select in a dialog can be used with the mouse, and the dialog stays open until the user clicks beside it', async () => {
   await page.press('Tab', 'Enter')
   await expect.poll(() => page.hear()).toBe('combobox Size Middle')
   await expect.poll(() => page.call('isDialogStill')).toBe(true)
@@ -76,7 +76,7 @@ test('in a dialog a select is worked by mouse, and the dialog stays until someth
   await expect.poll(() => page.hear()).toBe('button Ask')
 })
 
-test('a toast covers neither menus nor dialogs, and can be used beside a dialog', async () => {
+test('a toast covers neither menus nor dialogs, and can be clicked while a dialog is open', async () => {
   await page.call('tell')
   await page.call('openMenuOnToast')
   await page.click('.context-menu__item:last-child')
@@ -92,7 +92,7 @@ test('a toast covers neither menus nor dialogs, and can be used beside a dialog'
   await expect.poll(() => page.hear()).toBe('button Ask')
 })
 
-test('a view that fails leaves the others alone, and can be tried again', async () => {
+test('a view that fails to render leaves the others usable, and can be tried again', async () => {
   await page.press('Tab')
   expect(await page.hear()).toBe('button Bold')
   await page.press('Enter', 'Tab')
@@ -101,7 +101,7 @@ test('a view that fails leaves the others alone, and can be tried again', async 
   await expect.poll(() => page.hear()).toBe('button Bold')
 })
 
-test('a dialog that takes the place of another one gives the focus back to where the first was opened', async () => {
+test('when one dialog replaces another, closing it returns the focus to the button that opened the first', async () => {
   await page.call('focusButton', 'Ask')
   await page.press('Enter')
   await expect.poll(() => page.hear()).toBe('combobox Size Middle')

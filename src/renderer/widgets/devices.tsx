@@ -1,4 +1,4 @@
-// How the user's devices are shown: those that are signed in, and those that serve as a microphone.
+// Rows for the user's devices: computers that are signed in, and phones that serve as a microphone.
 import { Laptop, type LucideIcon, Monitor, Smartphone, Watch } from 'lucide-react'
 import { type ReactNode, useId } from 'react'
 import type { Translate } from '#shared/i18n/translate'
@@ -23,11 +23,14 @@ const UNKNOWN: Platform = { name: '未知设备', Icon: Monitor }
 const platformNamed = (name: string | null | undefined) => PLATFORMS[name ?? ''] ?? UNKNOWN
 
 interface DeviceRowProps {
-  /** Left out where all devices are of one kind: then there is no icon. */
+  /**
+   * Selects the icon; `null` stands for an unknown device. Left out where all devices are of one kind: then
+   * there is no icon.
+   */
   platform?: string | null
   name: ReactNode
   details: string
-  /** What can be done with it. */
+  /** Buttons for the device. */
   children?: ReactNode
 }
 
@@ -54,11 +57,13 @@ const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS
 const DAY_MS = 24 * HOUR_MS
 
-/** Reads well within a sentence. After a week it is the day, as that language writes it. */
+/**
+ * How long ago a device was last active, worded to fit into a sentence. After a week it is the date instead.
+ */
 export function lastSeenText(lastSeenAt: string, t: Translate, dateLocale: string): string {
   const age = Date.now() - Date.parse(lastSeenAt)
   if (Number.isNaN(age)) return ''
-  // Another computer's clock may be ahead of this one's.
+  // Also true of a time in the future: another computer's clock may be ahead of this one's.
   if (age < MINUTE_MS) return t('刚刚')
   if (age < HOUR_MS) return t('{{n}} 分钟前', { n: Math.floor(age / MINUTE_MS) })
   if (age < DAY_MS) return t('{{n}} 小时前', { n: Math.floor(age / HOUR_MS) })

@@ -1,6 +1,9 @@
 import { createContext, useContext } from 'react'
 
-/** Where menus are drawn: on the page, or on the dialog that covers it. Nothing there clips or moves them. */
+/**
+ * The element into which menus are rendered, where nothing clips or moves them: inside the open dialog, or
+ * `null` for the body of the page.
+ */
 export const FloatingLayer = createContext<HTMLElement | null>(null)
 
 export function useFloatingLayer(): HTMLElement {

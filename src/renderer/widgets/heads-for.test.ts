@@ -9,6 +9,6 @@ test.each([
   ['straight down', { clientX: 200, movementX: 0, movementY: 8 }, false],
   ['away from it', { clientX: 200, movementX: -10, movementY: 0 }, false],
   ['to the left, where it stands there', { clientX: 550, movementX: -10, movementY: 8 }, true],
-])('the pointer heads for a submenu: %s', (_, movement, expected) => {
+])('tells whether the pointer heads for the submenu when it moves %s', (_, movement, expected) => {
   expect(headsFor({ clientY: 110, ...movement }, submenu)).toBe(expected)
 })

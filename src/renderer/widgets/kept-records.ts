@@ -1,6 +1,7 @@
 /**
- * A list's records, which work out what is shown of an entry, or found and sorted by, when that is first asked for. Each
- * stays for as long as its entry is the same object and the dates are written in the same way.
+ * Makes a function that turns a list's entries into records. A record computes on first use what a list shows
+ * of an entry and what it searches and sorts by. It is cached until the entry is replaced by a new object, or
+ * the locale changes.
  */
 export function keptRecords<Entry extends object, Record>(make: (entry: Entry, locale: string) => Record) {
   const known = new WeakMap<Entry, { locale: string; record: Record }>()

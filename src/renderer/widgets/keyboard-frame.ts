@@ -1,8 +1,9 @@
 import type { FocusEvent } from 'react'
 
 /**
- * For places that take the focus without being a control, so that keys scroll them or have them read. Who clicks there
- * means nothing in particular, and the next key, which may be that of a dictation, would draw a frame around it all.
+ * For elements that aren't controls but take the focus, so that the keyboard scrolls them or a screen reader
+ * reads them. Such an element shows a focus ring only if the keyboard focused it. After a click, the next key
+ * (perhaps the hotkey of a dictation) would otherwise make Chromium draw a ring around the whole element.
  */
 export const KEYBOARD_FRAME = {
   onFocus({ target, currentTarget }: FocusEvent<HTMLElement>) {

@@ -13,7 +13,7 @@ interface LanguageSelectProps<Language> {
   ariaLabel: string
 }
 
-/** In which the user speaks. */
+/** Selects the language that the user speaks. */
 export function SpeechLanguageSelect({ onChange, ...rest }: LanguageSelectProps<SpeechLanguage>) {
   const { t } = useI18n()
   return (
@@ -27,7 +27,7 @@ export function SpeechLanguageSelect({ onChange, ...rest }: LanguageSelectProps<
   )
 }
 
-/** Into which a dictation is translated. */
+/** Selects the language into which a dictation is translated. */
 export function TargetLanguageSelect({ onChange, ...rest }: LanguageSelectProps<TranslationTargetLanguage>) {
   const { language } = useI18n()
   return (

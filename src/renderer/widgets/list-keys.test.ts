@@ -6,7 +6,9 @@ afterEach(() => void vi.useRealTimers())
 
 const languages = ['English', 'Español', 'Français', 'Tiếng Việt', 'Türkçe', 'Traditional Chinese', 'ไทย']
 
-/** Where these keys lead, one soon after the other; an empty one stands for a pause. */
+/**
+ * The labels that these keys select, pressed quickly one after the other. An empty string stands for a pause.
+ */
 function placesAfter(keys: string[]): string[] {
   const list = new ListKeys()
   const places = [0]
@@ -40,4 +42,4 @@ test.each([
     ['End', 'ArrowDown', 'ArrowUp', 'Home', 'ArrowUp'],
     ['ไทย', 'ไทย', 'Traditional Chinese', 'English', 'English'],
   ],
-])('the keys %j lead to %j', (keys, places) => expect(placesAfter(keys)).toEqual(places))
+])('the keys %j select %j', (keys, places) => expect(placesAfter(keys)).toEqual(places))

@@ -3,12 +3,15 @@ const { compare } = new Intl.Collator(undefined, { sensitivity: 'base' })
 
 type Key = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'altKey'>
 
-/** The keys that lead through a long list: arrows, Home, End, and the first letters of a label. */
+/** Keyboard navigation in a long list: arrow keys, Home, End, and the first letters of a label. */
 export class ListKeys {
   #typed = ''
   #lastLetter = Number.NEGATIVE_INFINITY
 
-  /** The place to which a key leads from the current one, or from -1 for none; undefined for other keys. */
+  /**
+   * Returns the index of the item that a key selects, or `undefined` if the key doesn't navigate. `current`
+   * is -1 when no item is selected.
+   */
   follow(pressed: Key, labels: string[], current: number): number | undefined {
     const { key, ctrlKey, metaKey, altKey } = pressed
     const last = labels.length - 1
@@ -16,7 +19,7 @@ export class ListKeys {
     if (key === 'ArrowUp') return Math.max(current - 1, 0)
     if (key === 'Home') return 0
     if (key === 'End') return last
-    // A blank chooses, unless it belongs to the label that is being typed.
+    // Space chooses the selected item, unless the user is typing a label that contains a space.
     if (key === ' ' && !this.#isTyping()) return undefined
     const isLetter = [...key].length === 1 && !ctrlKey && !metaKey && !altKey
     return isLetter ? this.#search(key, labels, current) : undefined
@@ -26,7 +29,10 @@ export class ListKeys {
     return performance.now() - this.#lastLetter < PAUSE_MS
   }
 
-  /** Accents may be left out. The same letter again and again goes through all labels that begin with it. */
+  /**
+   * Finds the item whose label begins with the letters typed so far. Accents may be left out. Repeating a
+   * letter goes through all labels that begin with it.
+   */
   #search(letter: string, labels: string[], current: number): number {
     this.#typed = this.#isTyping() ? this.#typed + letter : letter
     this.#lastLetter = performance.now()

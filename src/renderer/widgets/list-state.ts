@@ -1,17 +1,17 @@
-// What every list of the user's own things has in common: a search, rows that are drawn as far as somebody scrolls, a
-// selection, and the question before something goes.
+// The state that the lists of notes and of the history have in common: the search, the number of rows
+// rendered so far, the selection, and the question before an action like a deletion.
 
-/** The rows that are ticked, while the user picks several. */
+/** The selected rows, while the user is selecting rows. */
 export type ListSelection = { phase: 'off' } | { phase: 'on'; ids: ReadonlySet<string> }
 
-/** What the user is asked to confirm, and whether it is being done. */
+/** The action that the user is asked to confirm, and whether it is already running. */
 export type ConfirmState<Deed> = { phase: 'closed' } | { phase: 'open' | 'submitting'; action: Deed }
 
 export interface ListState<Deed> {
   query: string
   selection: ListSelection
   confirm: ConfirmState<Deed>
-  /** How many of the rows that were found are drawn. */
+  /** How many rows are rendered. More follow when the user scrolls to the end. */
   visibleCount: number
 }
 
@@ -30,7 +30,7 @@ export type ListAction<Deed> =
 export const NO_SELECTION: ListSelection = { phase: 'off' }
 export const NOTHING_TO_CONFIRM = { phase: 'closed' } as const
 
-/** What an action changes. */
+/** The parts of the state that an action changes. */
 export function changeList<Deed>(
   { query, selection, confirm, visibleCount }: ListState<Deed>,
   action: ListAction<Deed>,
@@ -38,7 +38,7 @@ export function changeList<Deed>(
 ): Partial<ListState<Deed>> {
   switch (action.type) {
     case 'query.set':
-      // Another list begins with its first rows.
+      // The results of a new search are rendered from the first page on.
       return action.query === query ? {} : { query: action.query, visibleCount: pageSize }
     case 'page.loadMore':
       return { visibleCount: Math.min(visibleCount + pageSize, action.total) }
@@ -76,7 +76,7 @@ function changeSelection(selection: ListSelection, action: SelectionAction): Lis
   }
 }
 
-/** The same selection unless some of it is gone. */
+/** Removes entries that no longer exist from the selection. Returns the same object if there are none. */
 export function withoutGone(selection: ListSelection, validIds: ReadonlySet<string>): ListSelection {
   if (selection.phase === 'off') return selection
   const valid = [...selection.ids].filter(id => validIds.has(id))

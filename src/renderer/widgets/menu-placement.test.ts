@@ -7,11 +7,11 @@ test.each([
   ['in the open', { left: 100, top: 100 }, { left: 100, top: 100 }],
   ['ten pixels above the lower edge', { left: 100, top: 590 }, { left: 100, top: 390 }],
   ['at the right edge', { left: 790, top: 100 }, { left: 640, top: 100 }],
-])('a context menu %s', (_, pointer, expected) => {
+])('a context menu opened %s stays in the window', (_, pointer, expected) => {
   expect(placeMenu(pointer, { width: 150, height: 200 }, window)).toEqual(expected)
 })
 
-test('a context menu never begins outside a small window', () => {
+test('a context menu that is larger than the window begins at the upper left corner', () => {
   const small = { width: 120, height: 90 }
   expect(placeMenu({ left: 10, top: 10 }, { width: 150, height: 200 }, small)).toEqual({ left: 0, top: 0 })
 })
@@ -25,7 +25,7 @@ test.each([
   ['below to the edge, with many rows', button, 600, { top: 134, maxHeight: 458 }],
   ['above from the edge, with many rows', lowButton, 600, { top: 8, maxHeight: 486 }],
 ])(
-  'the menu of a button opens %s, in one line with its right or its left edge',
+  'the menu of a button opens %s, aligned with its right or its left edge',
   (_, place, height, expected) => {
     const size = { width: 150, height }
     expect(placeMenuOfButton(place, 'right', size, window)).toEqual({ ...expected, left: 550 })
@@ -33,7 +33,7 @@ test.each([
   },
 )
 
-test('a submenu turns to the other side of its item and stays above the lower edge', () => {
+test('a submenu opens on the other side of its item where the window ends, and stays above the lower edge', () => {
   const size = { width: 150, height: 200 }
   expect(placeMenuBeside({ left: 100, right: 250, top: 100 }, size, window)).toEqual({ left: 254, top: 100 })
   expect(placeMenuBeside({ left: 600, right: 750, top: 500 }, size, window)).toEqual({ left: 446, top: 400 })

@@ -1,4 +1,5 @@
-// Where menus open, so that they stand within the window: beside their place, or on its other side.
+// Computes where menus open, so that they are inside the window: beside the pointer or control, or on its
+// other side.
 
 export interface Size {
   width: number
@@ -11,7 +12,7 @@ export interface Point {
 }
 
 export interface Place extends Point {
-  /** A longer menu scrolls. Without one it may be as high as the window. */
+  /** A menu that is higher than this scrolls. Without it, the menu can be as high as the window. */
   maxHeight?: number
 }
 
@@ -19,7 +20,9 @@ const GAP = 4
 const BUTTON_GAP = 6
 const MARGIN = 8
 
-/** From `start` on; where the room ends, up to `end` instead. */
+/**
+ * The position of a menu that begins at `start`. If there isn't enough room, the menu ends at `end` instead.
+ */
 function fitted(start: number, end: number, length: number, room: number): number {
   return start + length <= room ? start : Math.max(0, end - length)
 }
@@ -31,7 +34,10 @@ export function placeMenu({ left, top }: Point, menu: Size, window: Size): Point
   }
 }
 
-/** Below its button, or above it where it needs the room there; one edge of both stands in one line. */
+/**
+ * Places a menu below its button, or above it if the menu fits only there or has more room there. `edge` says
+ * which edges of the two are aligned.
+ */
 export function placeMenuOfButton(
   button: Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>,
   edge: 'left' | 'right',
@@ -65,7 +71,10 @@ export function placeMenuBeside(
 const LEAST_HEIGHT = 120
 const GREATEST_HEIGHT = 260
 
-/** Below its control, unless the options don't fit there and find more room above. */
+/**
+ * Places a menu below its control. It opens above only if the options don't fit below and have more room
+ * there.
+ */
 export function placeSelectMenu(
   control: Pick<DOMRect, 'left' | 'top' | 'bottom' | 'width'>,
   content: Size,

@@ -14,6 +14,6 @@ test.each([
   ['right of a control at the left edge', 'left', controlAt(20, 300), [68, 295]],
   ['left of a control at the right edge', 'right', controlAt(750, 300), [642, 295]],
   ['inside the window beside a corner', 'bottom', controlAt(0, 0), [8, 28]],
-] as const)('a bubble stands %s', (_place, side, control, [x, y]) =>
+] as const)('a tooltip opens %s', (_place, side, control, [x, y]) =>
   expect(placeTooltipBubble(control, bubble, side, 8, window)).toEqual({ x, y, ...bubble }),
 )

@@ -1,5 +1,6 @@
-// The dealer's workspace lies under the outside sites that it shows. Its tooltips and notices are drawn by a
-// window above them, which has to be told their places: so the page measures them as that window will draw them.
+// In the window of the parallel search, outside sites cover the page. Tooltips and notices are drawn by a
+// second window above the sites. That window needs to know their positions, so the page measures them here
+// with the same styles.
 import type { DealerTooltipRequest } from '#shared/dealer/overlay'
 import type { Rectangle } from '#shared/geometry'
 import './bubbles.css'
@@ -14,7 +15,10 @@ interface Size {
 const MARGIN = 8
 const NOTICE_BOTTOM = 32
 
-/** In the page's coordinates: on the wanted side, or on the opposite one where the window ends. */
+/**
+ * Places a tooltip in the page's coordinates: on the requested side of its control, or on the opposite side
+ * if the window ends there.
+ */
 export function placeTooltipBubble(
   anchor: Pick<DOMRect, 'left' | 'top' | 'right' | 'bottom'>,
   { width, height }: Size,
@@ -45,7 +49,7 @@ export function placeTooltipBubble(
   }
 }
 
-/** Null for a control that is not laid out. */
+/** Measures a tooltip and places it at its control. `null` if the control isn't displayed. */
 export function measureTooltipBubble(
   control: Element,
   { content, shortcut }: Pick<DealerTooltipRequest, 'content' | 'shortcut'>,

@@ -2,17 +2,23 @@ import type { HotkeyPlatform } from '#shared/hotkeys/rules'
 
 export type PagePlatform = 'macos' | 'windows' | 'unknown'
 
-/** Shortcut glyphs, window corners and the style sheet differ by it. */
+/**
+ * The operating system, as far as pages depend on it: for the symbols in shortcuts, window corners and
+ * styles. Linux is "unknown".
+ */
 export function platformOf(browserPlatform: string): PagePlatform {
   const name = browserPlatform.toLowerCase()
   if (name.includes('mac')) return 'macos'
   return name.includes('win') ? 'windows' : 'unknown'
 }
 
-/** Where windows can't be clear, the desktop cuts overlays along their outline: nothing can fade there, nor slide. */
+/**
+ * True on Linux, where overlay windows can't be transparent. They are cut to the outline of their content
+ * instead, so nothing in them can fade or slide out.
+ */
 export const isCutOut = () => document.documentElement.dataset.platform === 'unknown'
 
 export const IS_MAC = platformOf(navigator.platform) === 'macos'
 
-/** Whose rules and labels the keys follow. */
+/** The platform whose rules and key labels apply to hotkeys. */
 export const HOTKEY_PLATFORM: HotkeyPlatform = IS_MAC ? 'mac' : 'windows'

@@ -4,7 +4,7 @@ export interface SelectOption {
   kind: 'option'
   value: string
   label: string
-  /** Its place in the flat list of all options. */
+  /** Index in the flat list of all options. */
   index: number
 }
 
@@ -22,7 +22,7 @@ interface OptionProps {
   children?: ReactNode
 }
 
-/** Reads `<option>` and `<optgroup>` elements as a menu; everything else is passed over. */
+/** Reads `<option>` and `<optgroup>` elements as the entries of a menu, and ignores all other elements. */
 export function readSelectOptions(children: ReactNode): { entries: SelectEntry[]; options: SelectOption[] } {
   const options: SelectOption[] = []
 

@@ -1,9 +1,10 @@
 import { KeyboardSensor, type KeyboardSensorProps } from '@dnd-kit/core'
 
 /**
- * Moves by keys what a key has picked up. The library's own sensor begins to listen a moment later, and then learns a moment
- * after each move where the item is: keys that come sooner, as on a busy computer, were lost or let it fall a place too
- * early. Here each key waits until the one before has had its effect.
+ * Lets the user move an item of a list with the keyboard. The library's own sensor starts to listen a moment
+ * after the item was picked up, and learns the item's new position a moment after each move. On a busy
+ * computer, keys pressed before that were lost or dropped the item one place too early. This sensor queues
+ * the keys: each waits until the previous one has taken effect.
  */
 export class SortingKeys extends KeyboardSensor {
   constructor(props: KeyboardSensorProps) {
@@ -34,9 +35,9 @@ export class SortingKeys extends KeyboardSensor {
       event.stopPropagation()
       if (waiting.push(event) === 1) setTimeout(handOver)
     }
-    // The key that picked the item up has passed this point already.
+    // The key press that picked up the item has already passed the document, so this listener doesn't get it.
     document.addEventListener('keydown', takeTurns, { capture: true, signal: end.signal })
-    // The library's timer is the older one.
+    // By then the library listens, too: its timer was started before this one.
     setTimeout(() => {
       isListening = true
     })

@@ -6,7 +6,10 @@ interface SpokenSorting {
   screenReaderInstructions: ScreenReaderInstructions
 }
 
-/** What a screen reader says while an item is moved. Of one that may not take the place of another, a notice tells. */
+/**
+ * What a screen reader says while the user moves an item in a list. When the item may not take the place
+ * where it was dropped, the screen reader reads the page's own notice instead.
+ */
 export function spokenSorting<Item extends { id: string; text: string }>(
   items: readonly Item[],
   t: Translate,
@@ -22,7 +25,8 @@ export function spokenSorting<Item extends { id: string; text: string }>(
       draggable: t('按空格键拿起，用方向键移动，再按空格键放下，按 Esc 键取消。'),
     },
     announcements: {
-      // Its own place is told at once, which would drown the words of the start.
+      // `onDragOver` follows immediately, with the item's own place, and would interrupt an announcement made
+      // here. So it announces the start as well.
       onDragStart: () => undefined,
       onDragOver({ active, over }) {
         const place = placeOf(over)

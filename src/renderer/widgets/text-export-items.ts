@@ -2,7 +2,7 @@ import { EXPORT_FORMATS, type ExportFormat } from '#shared/notes/export-formats'
 
 const NAMES: Record<ExportFormat, string> = { txt: 'TXT', md: 'Markdown', pdf: 'PDF' }
 
-/** What each menu offers that exports a text. */
+/** Menu items that export a text, one for each format. */
 export function textExportItems(exportText: (format: ExportFormat) => void, disabled = false) {
   return EXPORT_FORMATS.map(format => ({
     label: NAMES[format],

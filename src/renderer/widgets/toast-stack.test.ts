@@ -6,13 +6,13 @@ afterEach(() => void vi.useRealTimers())
 
 const messages = (stack: ToastStack) => stack.read().toasts.map(({ message }) => message)
 
-test('a fourth toast takes the place of the oldest at once', () => {
+test('a fourth toast replaces the oldest one immediately', () => {
   const stack = new ToastStack()
   for (const message of ['one', 'two', 'three', 'four']) stack.show(message)
   expect(messages(stack)).toEqual(['two', 'three', 'four'])
 })
 
-test('toasts go after their time, but not while the user looks at them all, nor when they can’t be closed', () => {
+test("a toast disappears after its time, but not while the stack is expanded, nor if it can't be closed", () => {
   const stack = new ToastStack()
   stack.show('usual')
   stack.show('stays', { autoDismiss: false })
@@ -21,14 +21,14 @@ test('toasts go after their time, but not while the user looks at them all, nor 
   stack.expand()
   vi.advanceTimersByTime(10_000)
   stack.collapse()
-  // The full time again, from the moment when the stack has closed.
+  // The full time starts again when the stack has collapsed.
   vi.advanceTimersByTime(200 + 2999)
   expect(messages(stack)).toEqual(['usual', 'stays', 'works'])
   vi.advanceTimersByTime(1 + 200)
   expect(messages(stack)).toEqual(['stays', 'works'])
 })
 
-test('closing all takes one after another and leaves what can’t be closed', () => {
+test("closing all toasts removes one after another, except those that can't be closed", () => {
   const stack = new ToastStack()
   for (const message of ['one', 'two']) stack.show(message)
   stack.show('works', { closable: false })
@@ -39,7 +39,7 @@ test('closing all takes one after another and leaves what can’t be closed', ()
   expect(messages(stack)).toEqual(['works'])
 })
 
-test('the stack is a pile that opens into a list', () => {
+test('toasts are placed in a pile, and in a list when the stack is expanded', () => {
   const collapsed = placeToasts([76, 60, 100], false)
   expect(collapsed).toEqual({
     height: 104,

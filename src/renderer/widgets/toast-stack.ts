@@ -2,13 +2,13 @@ import type { ReactNode } from 'react'
 
 export interface ToastOptions {
   subtitle?: ReactNode
-  /** Without one the usual icon; null for none. */
+  /** By default an "info" icon; `null` for no icon. */
   icon?: ReactNode
   iconVariant?: 'warn'
   action?: { label: string; onClick: () => void }
-  /** Percent done; 0 while nobody knows how much there is to do. */
+  /** Percentage done; 0 while the total is unknown. */
   progress?: number
-  /** What can't be closed doesn't go by itself either. */
+  /** False for a toast that the user can't close. It doesn't disappear by itself either. */
   closable?: boolean
   autoDismiss?: boolean
   autoDismissMs?: number
@@ -34,7 +34,7 @@ const CLOSE_ALL_STEP_MS = 70
 
 let latestId = 0
 
-/** The toasts of one window. While the user looks at them all, none goes by itself. */
+/** The toasts of one window. While the stack is expanded, no toast disappears by itself. */
 export class ToastStack {
   #state: ToastStackState = { toasts: [], isExpanded: false }
   readonly #listeners = new Set<() => void>()
@@ -65,7 +65,7 @@ export class ToastStack {
     )
   }
 
-  /** One after another, the oldest first. */
+  /** Closes the toasts one after another, the oldest first. */
   dismissAll = (): void => {
     const closable = this.#state.toasts.filter(isClosable)
     closable.forEach(({ id }, index) => void this.#after(index * CLOSE_ALL_STEP_MS, () => this.dismiss(id)))
@@ -76,13 +76,13 @@ export class ToastStack {
     this.#set({ isExpanded: true })
   }
 
-  /** A moment later, so that a pointer may pass the gap between two toasts. */
+  /** Collapses the stack after a short delay, so that the pointer can cross the gap between two toasts. */
   collapse = (): void => {
     this.#cancelCollapse()
     this.#cancelCollapse = this.#after(COLLAPSE_DELAY_MS, () => this.#set({ isExpanded: false }))
   }
 
-  /** Ends every timer. */
+  /** Cancels all timers. */
   stop = (): void => {
     for (const timer of this.#timers) clearTimeout(timer)
     this.#timers.clear()
@@ -142,12 +142,15 @@ const STEP_UP = 14
 const STEP_DOWN_IN_SCALE = 0.04
 
 interface ToastPlace {
-  /** How far the toast stands above the lowest place. */
+  /** Distance of the toast from the bottom of the stack. */
   lift: number
   scale: number
 }
 
-/** Heights and places from the newest toast to the oldest. */
+/**
+ * Computes the places of the toasts and the height of the stack. `heights` and the result begin with the
+ * newest toast.
+ */
 export function placeToasts(
   heights: number[],
   isExpanded: boolean,
@@ -155,7 +158,8 @@ export function placeToasts(
   if (!isExpanded) {
     const [front = 0] = heights
     const places = heights.map((own, depth) => ({
-      // A lower one is lifted by what it lacks: its upper edge looks out behind the newest.
+      // A toast that is less high than the newest is raised by the difference, so that its upper edge shows
+      // behind it.
       lift: depth * STEP_UP + Math.max(0, front - own),
       scale: 1 - depth * STEP_DOWN_IN_SCALE,
     }))

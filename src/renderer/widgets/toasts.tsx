@@ -48,7 +48,7 @@ function ToastList({ stack }: { stack: ToastStack }) {
   useLayoutEffect(() => {
     const cards = [...list.current!.children] as HTMLElement[]
     if (toasts.length > 0) setHeights(Object.fromEntries(cards.map(measuredHeight)))
-    // A toast that goes from under the pointer or the focus tells nobody that they have left.
+    // When a toast disappears from under the pointer or the focus, no leave or blur event follows.
     if (!list.current!.matches(':hover, :focus-within')) stack.collapse()
   }, [toasts, stack])
 
@@ -58,7 +58,8 @@ function ToastList({ stack }: { stack: ToastStack }) {
     isExpanded,
   )
 
-  // The list stays when it is empty: screen readers announce only what is added to a list they know.
+  // The list is rendered even when it is empty: screen readers announce only what is added to an existing
+  // list.
   return (
     <ol
       ref={list}

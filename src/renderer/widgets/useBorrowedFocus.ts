@@ -1,15 +1,16 @@
 import { type RefObject, useEffect, useState } from 'react'
 
 /**
- * Gives an element the focus for as long as it is shown, so that screen readers follow; without one the caller does
- * that. The result hands it back earlier: to call before something that acts on the focused place, like "Paste".
+ * Gives an element the keyboard focus while it is mounted, so that screen readers follow, and returns the
+ * focus afterwards. Without an element, the caller moves the focus itself. The function that this hook
+ * returns gives the focus back early: call it before an action that needs the previous focus, like "Paste".
  */
 export function useBorrowedFocus(borrower?: RefObject<HTMLElement | null>): () => void {
   const [lender] = useState(() => document.activeElement as HTMLElement | null)
   useEffect(() => {
     borrower?.current?.focus({ preventScroll: true })
     return () => {
-      // Whoever took the focus meanwhile keeps it.
+      // If the focus has moved elsewhere meanwhile, it stays there.
       if (document.activeElement === document.body) lender?.focus({ preventScroll: true })
     }
   }, [borrower, lender])

@@ -6,7 +6,7 @@ export interface ContextMenuSeparator {
   kind: 'separator'
 }
 
-/** What the menu only tells. */
+/** Content that the user can only read. */
 export interface ContextMenuText {
   kind: 'text'
   content: ReactNode
@@ -18,34 +18,34 @@ export interface ContextMenuItem {
   icon?: ReactNode
   onClick?: () => void
   disabled?: boolean
-  /** Such as why it is disabled. */
+  /** Text of the item's tooltip, for example why the item is disabled. */
   hint?: string
   danger?: boolean
-  /** Whether it holds, of a few that can't hold together. */
+  /** For an item that is one of several alternatives: whether it is the current one. */
   checked?: boolean
-  /** For what tells in the menu itself that it is done. */
+  /** Keeps the menu open after a click, for an item that shows its result in the menu. */
   staysOpen?: boolean
-  /** A submenu. Its own entries open no further ones. */
+  /** The entries of a submenu. They can't have submenus of their own. */
   children?: ContextMenuEntry[]
-  /** The right button, or the menu key. It may open another menu in place of this one. */
+  /** Called on a right click and on the menu key. It may replace this menu by another one. */
   onContextMenu?: (event: MouseEvent) => void
 }
 
 export type ContextMenuEntry = ContextMenuSeparator | ContextMenuText | ContextMenuItem
 
-/** What is open, and where. */
+/** The entries of the open menu, and how it is placed. */
 export interface ContextMenuState {
   items: ContextMenuEntry[]
   place: (menu: Size, window: Size) => Place
-  /** The button that has opened it closes it, too. */
+  /** The button that opened the menu. Clicking it again closes the menu. */
   opener?: Element
 }
 
 export function useContextMenu() {
   const [state, setState] = useState<ContextMenuState | null>(null)
-  // The same functions at each drawing, for rows that are drawn again only when they have changed.
+  // These functions stay the same across renders, so that memoised rows don't render again because of them.
   const [controls] = useState(() => {
-    /** Pressed again, the button closes its menu. */
+    /** Makes a function that opens a menu at a button, or closes it if that button has already opened it. */
     const openerOf =
       (place: (button: DOMRect, menu: Size, window: Size) => Place) =>
       (opener: Element, items: ContextMenuEntry[]) => {
@@ -63,18 +63,20 @@ export function useContextMenu() {
       openFromElement: openerOf(({ right, bottom }, ...sizes) =>
         placeMenu({ left: right, top: bottom + 6 }, ...sizes),
       ),
-      /** As the choices of a button. */
+      /** Opens a menu below a button, aligned with its left edge. */
       openBelow: openerOf((button, ...sizes) => placeMenuOfButton(button, 'left', ...sizes)),
-      /** Where there is no room to the right, at the end of a row or of a header. */
+      /**
+       * Opens a menu below a button, aligned with its right edge: for buttons at the end of a row or header.
+       */
       openAtRight: openerOf((button, ...sizes) => placeMenuOfButton(button, 'right', ...sizes)),
-      /** Where the buttons stand below each other. */
+      /** Opens a menu to the right of a button: for buttons in a column. */
       openBeside: openerOf(placeMenuBeside),
       close: () => setState(null),
     }
   })
-  // An open menu goes with its view.
+  // Closes the menu when another view is shown.
   const isShown = useIsViewShown()
-  // biome-ignore lint/correctness/useExhaustiveDependencies: when another view is shown
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a change of `isShown` closes the menu
   useEffect(() => controls.close, [controls, isShown])
   return { state, ...controls }
 }

@@ -7,8 +7,8 @@ interface Dismissal {
 }
 
 /**
- * While something is open: tells of a mouse press outside its elements, and of the Escape key. The key goes no
- * further, so that a menu in a dialog closes alone.
+ * While `isOpen` is true, reports a mouse press outside the elements, and the Escape key. Nothing else gets
+ * that key press, so Escape closes a menu in a dialog but not the dialog.
  */
 export function useDismissal(
   isOpen: boolean,

@@ -1,13 +1,13 @@
 import { useRef, useState } from 'react'
 import { useDismissal } from './useDismissal'
 
-/** The state of a menu that hangs below its button; both stand in the container, the button first. */
+/** The state of a menu that opens below its button. The container holds both, the button first. */
 export function useDropdown<Container extends HTMLElement = HTMLDivElement>() {
   const [open, setOpen] = useState(false)
   const containerRef = useRef<Container>(null)
   const close = () => {
     const container = containerRef.current
-    // What has the focus in the menu goes with it.
+    // The focused element of the menu is about to be removed: the button takes the focus.
     if (container?.contains(document.activeElement)) container.querySelector('button')?.focus()
     setOpen(false)
   }

@@ -1,8 +1,9 @@
 import { type FocusEvent, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 
 /**
- * Up and down in a list of rows, each an `<li>` that begins with its button. The Tab key stops once in the list, at
- * the row that had the focus last. When that row goes while it has the focus, its neighbour gets it.
+ * Keyboard navigation in a list of rows, each an `<li>` that begins with its button. The arrow keys, Home and
+ * End move between rows. The Tab key stops only once in the list, at the row that had the focus last. When
+ * the focused row is removed, its neighbour gets the focus.
  */
 export function useRowNavigation<List extends HTMLElement = HTMLDivElement>() {
   const listRef = useRef<List>(null)
@@ -38,16 +39,17 @@ export function useRowNavigation<List extends HTMLElement = HTMLDivElement>() {
     if (document.activeElement === document.body) focusRow(place.current)
   })
 
-  // The same at each drawing, for lists that are drawn again only when they have changed.
+  // This object stays the same across renders, so that memoised lists don't render again because of it.
   const [navigation] = useState({
     focusRow,
     focusCurrent: () => focusRow(place.current),
     listProps: {
       ref: listRef,
-      // For the focus of a dialog that has removed the row from which it was opened.
+      // Lets the list take the focus. A dialog gives it back here when it has removed the row from which it
+      // was opened.
       tabIndex: -1,
       onFocus({ target, currentTarget }: FocusEvent) {
-        // A click beside the rows gives it, too, and must not scroll.
+        // A click beside the rows focuses the list, too, and must not scroll it.
         if (target === currentTarget) return void focusRow(place.current, { preventScroll: true })
         focused.current = target
         const rows = readRows()
@@ -60,7 +62,7 @@ export function useRowNavigation<List extends HTMLElement = HTMLDivElement>() {
         if (target.isConnected) focused.current = null
       },
       onKeyDown(event: KeyboardEvent) {
-        // The cursor of a text in a row needs these keys itself.
+        // In a text field, these keys move the cursor.
         if ((event.target as Element).matches('input:not([type=checkbox])')) return
         const rows = readRows()
         const at = rows.findIndex(row => row.contains(event.target as Node))

@@ -1,6 +1,9 @@
 import { useEffect, useEffectEvent } from 'react'
 
-/** Hears an event of the window before any element of the page does, with the newest listener. */
+/**
+ * Listens to an event of the window in the capture phase, before any element of the page gets it. Each event
+ * goes to the `listener` of the latest render.
+ */
 export function useWindowEvent<Name extends keyof WindowEventMap>(
   name: Name,
   listener: (event: WindowEventMap[Name]) => void,

@@ -1,4 +1,4 @@
-/** Illustrations move only for somebody who works in this window. */
+/** True while the user isn't working in this window. Illustrations stop moving then. */
 export function isWindowIdle(): boolean {
   return document.hidden || !document.hasFocus()
 }

@@ -5,7 +5,7 @@ import { actionHotkeyLabel } from '../action-hotkey-label'
 import { ACTION_LOOKS } from '../action-looks'
 import './HudActionBar.css'
 
-/** By how far a triangle that points up has to turn. */
+/** The arrow keys, with the angle by which a triangle that points up has to be turned for each. */
 const ARROW_TURNS = new Map([
   ['↑', '0deg'],
   ['→', '90deg'],
@@ -13,10 +13,13 @@ const ARROW_TURNS = new Map([
   ['←', '270deg'],
 ])
 
-/** So many characters leave the bar no room for ornaments. */
+/**
+ * When the names of keys are together wider than this many Chinese characters, the bar becomes smaller and
+ * omits its ornaments.
+ */
 const CROWDED_WEIGHT = 6
 
-/** What else can become of the dictation, and the key for it. */
+/** Lists what else the user can do with the running dictation, such as translate it, each with its hotkey. */
 export function HudActionBar({ settings }: { settings: HotkeySettings }) {
   const { t } = useI18n()
   const keys = ACTION_HOTKEY_SLOTS.map(action => {

@@ -10,7 +10,7 @@ let builtPattern: FrostPattern | undefined
 const frostPattern = () => (builtPattern ??= buildFrostPattern(SEED))
 
 export interface HudFrostOverlayProps {
-  /** Another value lets the frost grow again from nothing. */
+  /** Each new value lets the frost grow again from the start. */
   cycleKey?: unknown
   active?: boolean
   backingScale?: number
@@ -18,7 +18,7 @@ export interface HudFrostOverlayProps {
 
 export function HudFrostOverlay({ cycleKey, active = true, backingScale = 1 }: HudFrostOverlayProps) {
   const canvasRef = useRef<HTMLCanvasElement>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: the key says when to begin again
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new `cycleKey` restarts the frost
   useEffect(() => {
     const canvas = canvasRef.current
     return canvas && active ? growFrost(canvas, backingScale) : undefined
@@ -26,7 +26,10 @@ export function HudFrostOverlay({ cycleKey, active = true, backingScale = 1 }: H
   return <canvas ref={canvasRef} className="hud-frost" aria-hidden />
 }
 
-/** Grows once and then costs nothing. Who can't see it grow, or doesn't want to, gets it whole. */
+/**
+ * Animates the frost once; afterwards it needs no more CPU time. A hidden page, or a user who prefers reduced
+ * motion, gets the finished frost at once.
+ */
 function growFrost(canvas: HTMLCanvasElement, backingScale: number): (() => void) | undefined {
   const context = canvas.getContext('2d')
   if (!context) return
@@ -56,7 +59,8 @@ function growFrost(canvas: HTMLCanvasElement, backingScale: number): (() => void
     draw()
   }
 
-  // The pill changes its width with its text. The first call comes at once.
+  // Draws the frost again when the pill changes its width with its text. The observer also calls `draw` once
+  // at the start.
   const sizes = new ResizeObserver(draw)
   sizes.observe(canvas)
   document.addEventListener('visibilitychange', finish)

@@ -9,7 +9,7 @@ import './winter-frost.css'
 interface HudPillProps {
   visualState: HudVisualState
   theme?: UserSettings['hudTheme']
-  /** Nothing to do but wait. */
+  /** True while the user can only wait, for example for the text. */
   isBusy?: boolean
   isWide?: boolean
   isPhone?: boolean
@@ -19,7 +19,7 @@ interface HudPillProps {
   children: ReactNode
 }
 
-/** The pill of the HUD, wherever it is shown: above the desktop and in previews. */
+/** The pill of the HUD, both for the HUD itself and for previews of it. */
 export function HudPill(props: HudPillProps) {
   const { visualState, theme = 'classic', isBusy, isWide, isPhone, frost, left, right, children } = props
   const isFrosty = theme === 'winter-frost'

@@ -1,5 +1,5 @@
-// What stands to the left and to the right of the pill's centre. All are equally wide, so that the centre stays
-// where it is when they change.
+// The elements to the left and right of the pill's centre. All have the same width, so that the centre
+// doesn't move when they change.
 import { RotateCw, Smartphone, Watch } from 'lucide-react'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
@@ -9,7 +9,7 @@ export function HudSpacer() {
   return <span className="hud-side" aria-hidden />
 }
 
-/** Ends the dictation and keeps its words. */
+/** Ends the dictation like the second press of the hotkey: its text is kept. */
 export function HudStopButton() {
   const api = useDesktopApi()
   const { t } = useI18n()
@@ -23,7 +23,7 @@ export function HudStopButton() {
   )
 }
 
-/** The button in a picture of the HUD. */
+/** A picture of the stop button, for previews of the HUD. */
 export function HudStopPicture() {
   return (
     <span className="hud-side hud-side--button">
@@ -32,7 +32,7 @@ export function HudStopPicture() {
   )
 }
 
-/** In the place of the button when there is nothing more to stop. */
+/** The icon that replaces the stop button when there is nothing that the button could stop. */
 export function HudStopMark() {
   return (
     <span className="hud-side" aria-hidden>

@@ -1,6 +1,6 @@
 import './HudSnowfall.css'
 
-/** The style sheet gives each flake its way. */
+/** One element for each snowflake. The style sheet gives each a path of its own. */
 const FLAKES = ['a', 'b', 'c', 'd', 'e', 'f']
 
 export function HudSnowfall() {

@@ -2,7 +2,10 @@ import type { Ref } from 'react'
 import { WAVE_COLUMNS } from './level-wave'
 import './HudWave.css'
 
-/** The level meter's dots: one in each column leads, a fainter one trails it. */
+/**
+ * The dots of the level meter. Each column has one that moves with the voice, and a fainter one that follows
+ * it.
+ */
 export function HudWave({ ref }: { ref?: Ref<HTMLDivElement> }) {
   return (
     <div className="hud-wave" ref={ref} aria-hidden>

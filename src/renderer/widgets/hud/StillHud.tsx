@@ -5,7 +5,7 @@ import { HudSpacer, HudStopPicture } from './HudSides'
 import { HudTray } from './HudTray'
 import { HudWave } from './HudWave'
 
-/** The HUD as it looks while someone speaks, with the user's own keys. It only shows. */
+/** A still picture of the HUD during a dictation, with the user's own hotkeys. */
 export function StillHud({ settings }: { settings: HotkeySettings }) {
   return (
     <>

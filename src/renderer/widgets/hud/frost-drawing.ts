@@ -1,10 +1,10 @@
 import { FROST_HEIGHT, type FrostPattern } from './frost-pattern'
 
 export interface FrostArea {
-  /** In page pixels. */
+  /** Size of the pill in CSS pixels. */
   width: number
   height: number
-  /** How many pixels of the canvas make one of the page. */
+  /** Canvas pixels per CSS pixel. */
   scale: number
 }
 
@@ -15,7 +15,7 @@ const easeOut = (progress: number) => 1 - (1 - progress) ** 3
 const part = (time: number, start: number, duration: number) =>
   Math.min(1, Math.max(0, (time - start) / duration))
 
-/** The frost as it looks so many seconds after it began to grow. */
+/** Draws the frost as it looks `time` seconds after it began to grow. */
 export function drawFrost(canvas: Canvas, pattern: FrostPattern, area: FrostArea, time: number): void {
   const { width, height, scale } = area
   const stretch = height / FROST_HEIGHT

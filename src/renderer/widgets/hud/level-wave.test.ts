@@ -8,7 +8,7 @@ function after(frames: number, level: number, wave: LevelWave, wantsLessMotion =
 }
 const height = ({ columns }: LevelWave) => Math.max(...columns.map(({ lead }) => Math.abs(lead)))
 
-test('speech moves the dots, a quiet room does not, and they come to rest after the last word', () => {
+test('speech moves the dots, a quiet room does not, and the dots come to rest after the last word', () => {
   expect(height(after(60, 0.08, RESTING_WAVE))).toBe(0)
   const speaking = after(60, 0.8, RESTING_WAVE)
   expect(height(speaking)).toBeGreaterThan(4)
@@ -17,7 +17,7 @@ test('speech moves the dots, a quiet room does not, and they come to rest after 
   expect(hasComeToRest(after(60, 0, speaking), 0)).toBe(true)
 })
 
-test('a page that stood still goes on where it was', () => {
+test('after a pause in rendering, the dots continue from where they were', () => {
   const wave = after(10, 0.5, RESTING_WAVE)
   expect(nextWave(wave, 0.5, 5000, false)).toEqual(nextWave(wave, 0.5, 50, false))
 })

@@ -1,6 +1,6 @@
-// How loudness moves the dots of the level meter.
+// Computes how the loudness of the voice moves the dots of the level meter.
 
-/** Anything quieter is the room, not the speaker. */
+/** Levels up to this one are background noise, not speech. */
 export const SILENCE = 0.09
 const FRAME_MS = 16.67
 const LONGEST_STEP_MS = 50
@@ -15,14 +15,14 @@ export const WAVE_COLUMNS = [
   { frequency: 9.8, phase: 3.4, amplitude: 0.78 },
 ]
 
-/** How far a column's dot stands from the middle, and the fainter one that trails it. */
+/** How far the leading dot of a column is from the middle, and the fainter dot that follows it. */
 export interface WaveColumn {
   lead: number
   echo: number
 }
 
 export interface LevelWave {
-  /** Follows the measured level, quickly up and slowly down. */
+  /** Follows the measured level: quickly when it rises, slowly when it falls. */
   level: number
   time: number
   columns: WaveColumn[]
@@ -34,7 +34,10 @@ export const RESTING_WAVE: LevelWave = {
   columns: WAVE_COLUMNS.map(() => ({ lead: 0, echo: 0 })),
 }
 
-/** Makes quiet speech move the dots clearly, without loud speech throwing them about. */
+/**
+ * How far a measured level moves the dots, from 0 to 1. Quiet speech moves them clearly, and loud speech not
+ * much further.
+ */
 export function shapedLevel(level: number): number {
   if (level <= SILENCE) return 0
   const strength = (level - SILENCE) / (1 - SILENCE)
@@ -42,7 +45,7 @@ export function shapedLevel(level: number): number {
   return Math.min(1, onset ** 2 * (3 - 2 * onset) * strength ** 0.65)
 }
 
-/** The wave a moment later. */
+/** The wave `elapsedMs` later. */
 export function nextWave(
   wave: LevelWave,
   target: number,
@@ -57,10 +60,12 @@ export function nextWave(
   return { level, time, columns: swing(wave.columns, time, reach, step) }
 }
 
-/** A page that stood still goes on where it was. */
+/**
+ * The time by which the wave advances. It is limited, so that the dots don't jump after a pause in rendering.
+ */
 export const stepOf = (elapsedMs: number) => Math.min(LONGEST_STEP_MS, Math.max(0, elapsedMs))
 
-/** Where the columns stand at a time, a step after they stood elsewhere. */
+/** The positions of the dots at `time`, which is `stepMs` after the positions in `columns`. */
 export function swing(columns: WaveColumn[], time: number, reach: number, stepMs: number): WaveColumn[] {
   const lag = 0.78 ** (stepMs / FRAME_MS)
   return WAVE_COLUMNS.map(({ frequency, phase, amplitude }, index) => {

@@ -1,4 +1,4 @@
-/** Numbers from 0 to 1 that look random and are the same ones for the same seed. */
+/** Makes a generator of pseudo-random numbers from 0 to 1. The same seed always gives the same numbers. */
 export function seededRandom(seed: number): () => number {
   let state = seed
   return () => {

@@ -1,7 +1,11 @@
-// Moves the dots of a `HudWave` by hand: drawing the page again for every frame would cost far more.
+// Moves the dots of a `HudWave` directly in the DOM, because React would take far more time to render each
+// frame.
 import type { WaveColumn } from './level-wave'
 
-/** The more `gain`, from 0 to 1, the larger and brighter are the dots. */
+/**
+ * Moves the dots to the positions in `columns`. The higher `gain` is, from 0 to 1, the larger and brighter
+ * they are.
+ */
 export function moveDots(wave: HTMLElement, columns: WaveColumn[], gain: number): void {
   const glow = (gain - 0.1) * 0.36
   const shadow = glow > 0.005 ? glowOf(3 + 5 * gain, glow) : ''
@@ -15,7 +19,7 @@ export function moveDots(wave: HTMLElement, columns: WaveColumn[], gain: number)
   })
 }
 
-/** As if a moment of speech were held fast. */
+/** Places the dots for a still picture, as if the user were speaking. */
 export function poseDots(wave: HTMLElement, offsets: number[]): void {
   const dots = dotsOf(wave)
   offsets.forEach((offset, index) => {
@@ -25,12 +29,12 @@ export function poseDots(wave: HTMLElement, offsets: number[]): void {
   })
 }
 
-/** All dots are back in the middle. */
+/** Moves all dots back to the middle. */
 export function releaseDots(wave: HTMLElement): void {
   for (const dot of dotsOf(wave)) dot.removeAttribute('style')
 }
 
-/** The leading dot of each column, followed by its echo. */
+/** All dots, column by column: the leading dot, then the one that follows it. */
 const dotsOf = (wave: HTMLElement) => wave.getElementsByTagName('i')
 
 const glowOf = (blur: number, opacity: number) =>
