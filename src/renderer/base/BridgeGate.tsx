@@ -7,7 +7,7 @@ const NO_BRIDGE = '桌面桥接不可用，page-bridge 与 IPC 回退均未加�
 
 const DesktopApiContext = createContext<PageApi | null>(null)
 
-/** Nothing can be shown without the process behind the page. */
+/** Renders the page only if it can reach its main process. Otherwise it shows an error. */
 export function BridgeGate({ children }: { children: ReactNode }) {
   const { language } = useI18n()
   const [api] = useState(getDesktopApi)
@@ -15,7 +15,7 @@ export function BridgeGate({ children }: { children: ReactNode }) {
   return <DesktopApiContext value={api}>{children}</DesktopApiContext>
 }
 
-/** What a part of a page may ask of the process behind it. */
+/** The API by which components send requests to the main process and listen to its events. */
 export function useDesktopApi(): PageApi {
   const api = useContext(DesktopApiContext)
   if (!api) throw new Error('There is no BridgeGate above')

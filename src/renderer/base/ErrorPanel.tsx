@@ -5,12 +5,12 @@ import './ErrorPanel.css'
 interface ErrorPanelProps {
   kicker: string
   heading: string
-  /** A second line under the heading, for those who can't read the first. */
+  /** A second line under the heading in another language, for users who can't read the first. */
   subheading?: string
   message: string
 }
 
-/** Takes the place of a page that can't be shown. */
+/** Shown in place of a page that can't be displayed. */
 export function ErrorPanel({ kicker, heading, subheading, message }: ErrorPanelProps) {
   return (
     <main className="error-panel" role="alert">

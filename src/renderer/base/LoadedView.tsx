@@ -1,7 +1,10 @@
 import { type ComponentType, lazy, useState } from 'react'
 import { loadedCode } from './loaded-code'
 
-/** The code of a view, which comes when it is first shown, or before, when somebody is about to open it. */
+/**
+ * The code of a view. It is loaded when the view is first shown, or earlier when the user is about to open
+ * it.
+ */
 export class ViewCode {
   readonly load: () => Promise<{ default: ComponentType }>
   readonly #lazyView: ComponentType
@@ -23,7 +26,10 @@ export class ViewCode {
   }
 }
 
-/** React holds back for a third of a second what it had to wait for, so it doesn't wait for code that is here. */
+/**
+ * Renders a view. React delays what it had to wait for (`lazy`) by a third of a second, so code that has
+ * already been loaded is rendered directly.
+ */
 export function LoadedView({ code }: { code: ViewCode }) {
   const [View] = useState(() => code.view)
   return <View />

@@ -10,17 +10,17 @@ import {
 interface PageTexts {
   t: Translate
   language: ResolvedUiLanguage
-  /** Formats dates and numbers. */
+  /** The locale in which dates and numbers are formatted. */
   dateLocale: string
 }
 
-/** What speaks before the first snapshot names the user's choice. */
+/** The language of the page until the first snapshot brings the user's choice. */
 export const systemLanguage = () => uiLanguageOfLocale(navigator.language)
 
 const LanguageContext = createContext<ResolvedUiLanguage | null>(null)
 
 export function I18nProvider({ language, children }: { language: ResolvedUiLanguage; children: ReactNode }) {
-  // Screen readers speak by it, and fonts draw Chinese characters by it.
+  // Screen readers select their voice by `lang`, and fonts the regional shapes of Chinese characters.
   useEffect(() => {
     document.documentElement.lang = DATE_LOCALES[language]
   }, [language])

@@ -1,7 +1,12 @@
-/** The browser remembers that it could not load a file: only a new page can try again. */
+/**
+ * Thrown when a file of the page's code can't be loaded. Chromium remembers the failure, so only reloading
+ * the page can try again.
+ */
 export class CodeNotLoaded extends Error {}
 
-/** For `lazy`: what fails to load can be told from what fails to work. */
+/**
+ * Wraps a loader for React's `lazy`, so that a failure to load the code differs from an error in that code.
+ */
 export function loadedCode<Module>(load: () => Promise<Module>): () => Promise<Module> {
   return () =>
     load().catch(error => {

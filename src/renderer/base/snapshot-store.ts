@@ -1,11 +1,11 @@
 import type { AppSnapshot } from '#shared/snapshot/records'
 
-/** The newest snapshot of a window. */
+/** Holds the latest snapshot of a window. */
 export class SnapshotStore {
   #newest: AppSnapshot | null = null
   readonly #listeners = new Set<() => void>()
 
-  /** Null until the first has come. */
+  /** `null` until the first snapshot has arrived. */
   read = (): AppSnapshot | null => this.#newest
 
   subscribe = (listener: () => void): (() => void) => {

@@ -25,7 +25,7 @@ const drawn = async () => {
   return page.call('look')
 }
 
-test('each part of a window is drawn again only for what it shows', async () => {
+test('a component renders again only when the data that it shows has changed', async () => {
   const notes = [note('a', 'one'), note('b', 'two')]
   await show({ notes })
   await page.call('open', 'a')
@@ -40,7 +40,7 @@ test('each part of a window is drawn again only for what it shows', async () => 
   expect(await drawn()).toEqual(['account eva', 'note one'])
 })
 
-test('another selection shows what is newest, also where the last one had not changed', async () => {
+test('a component that selects other data shows its newest state, even if its previous data has not changed', async () => {
   await page.call('open', 'a')
   await drawn()
   await show({ notes: [note('a', 'one'), note('b', 'newest')] })

@@ -16,19 +16,22 @@ import { SnapshotStore } from './snapshot-store'
 import { useSelected } from './useSelected'
 import { useSnapshotSource } from './useSnapshotSource'
 
-/** Has its first snapshot. */
+/** The snapshots of the window, provided as soon as the first one has arrived. */
 const SnapshotContext = createContext<SnapshotStore | null>(null)
 export const SnapshotProvider = SnapshotContext.Provider
 
 interface SnapshotGateProps {
-  /** What the user reads when there is nothing to begin with. */
+  /** The error that is shown if the first snapshot can't be loaded. */
   failureText: string
-  /** Sees each snapshot first, and answers whether it is to be shown. */
+  /** Gets each snapshot before the components do. Returns false if the snapshot must not be shown. */
   takeIn?: (snapshot: AppSnapshot) => boolean
   children: ReactNode
 }
 
-/** Shows a window, in its user's language, once it has a snapshot, and keeps it up to date. */
+/**
+ * Renders a window in the user's language once its first snapshot has arrived, and keeps the snapshot up to
+ * date.
+ */
 export function SnapshotGate({ failureText, takeIn = () => true, children }: SnapshotGateProps) {
   const api = useDesktopApi()
   const [snapshots] = useState(() => new SnapshotStore())
@@ -37,7 +40,7 @@ export function SnapshotGate({ failureText, takeIn = () => true, children }: Sna
   const error = useSnapshotSource(source, failureText, snapshot => {
     if (!takeIn(snapshot)) return
     snapshots.show(snapshot)
-    // A transition waits for the first screen's code, without a fallback.
+    // In a transition, React waits for the code of the first screen without showing a fallback.
     startTransition(() => setReady(true))
   })
 
@@ -56,12 +59,12 @@ function LocalizedContent({ children }: { children: ReactNode }) {
 }
 
 /**
- * What a component shows of the newest snapshot. It is drawn again only when that has changed.
+ * Selects a part of the newest snapshot. The component renders again only when that part changes.
  *
  *     const { email } = useSnapshot(snapshot => snapshot.auth)
  *
- * Select members, and leave what takes time, such as sorting them, to `useMemo`. Put through `useDeferredValue` what
- * brings in a screen that has to be loaded first, or draws so much that the user's typing would wait.
+ * Only select members here, and do slow work, such as sorting them, in `useMemo`. Pass the result through
+ * `useDeferredValue` if it shows a screen that has to be loaded first, or renders so much that typing would lag.
  */
 export function useSnapshot<Selected>(select: (snapshot: AppSnapshot) => Selected): Selected {
   const snapshots = useContext(SnapshotContext)
@@ -69,7 +72,10 @@ export function useSnapshot<Selected>(select: (snapshot: AppSnapshot) => Selecte
   return useSelected(snapshots, snapshot => select(snapshot!))
 }
 
-/** Looks again at what tells nobody when it changes, such as the permissions that the system gives. */
+/**
+ * Returns a function that requests a new snapshot. It is for changes that cause no event, such as a
+ * permission that the user has given in the system's settings.
+ */
 export function useRefresh(): () => Promise<void> {
   const api = useDesktopApi()
   const snapshots = useContext(SnapshotContext)
@@ -77,8 +83,8 @@ export function useRefresh(): () => Promise<void> {
 }
 
 /**
- * Whether all items of a list are here. Thousands take a moment after a start, and until then nobody can say what the
- * list doesn't hold. It is whole sooner when the user waits for it.
+ * Whether all entries of a list have arrived. A list of thousands takes a moment after a start, and until
+ * then an entry that isn't found may still exist. While `isAwaited` is true, the rest is loaded faster.
  */
 export function useIsListWhole(name: SnapshotListName, isAwaited: boolean): boolean {
   const api = useDesktopApi()

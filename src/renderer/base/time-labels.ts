@@ -1,6 +1,6 @@
-// How lists write when something was. One form of it everywhere, so that rows of different screens can be compared.
+// Formats dates and times in the same way for all lists, so that rows of different screens can be compared.
 
-/** On the 24-hour clock in every language. A time that is unknown is 0. */
+/** Formats a time of day on the 24-hour clock, in every language. An unknown time (0) gives an empty text. */
 export function formatTimeOfDay(time: number, precision: 'minutes' | 'seconds' = 'minutes'): string {
   if (!time) return ''
   const date = new Date(time)
@@ -8,7 +8,7 @@ export function formatTimeOfDay(time: number, precision: 'minutes' | 'seconds' =
   return parts.map(part => String(part).padStart(2, '0')).join(':')
 }
 
-/** With the year once it is longer than a year ago. */
+/** Formats a date, with the year only if it is more than a year ago. */
 export function formatDay(
   time: number,
   locale: string,

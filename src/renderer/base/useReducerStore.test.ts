@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { createReducerStore } from './useReducerStore'
 
-test('an action that changes nothing is refused and wakes nobody', () => {
+test('an action that changes nothing is refused and notifies no listener', () => {
   const store = createReducerStore({ isBusy: false }, (state, action: 'start' | 'stop') =>
     state.isBusy === (action === 'start') ? state : { isBusy: action === 'start' },
   )
@@ -16,7 +16,7 @@ test('an action that changes nothing is refused and wakes nobody', () => {
   expect(heard).toHaveLength(2)
 })
 
-test('a reducer that fails leaves the state as it was', () => {
+test('a reducer that throws leaves the state unchanged', () => {
   const store = createReducerStore(1, (state, action: 'add' | 'fail') => {
     if (action === 'fail') throw new Error('no')
     return state + 1

@@ -3,13 +3,18 @@ import { useState, useSyncExternalStore } from 'react'
 export interface ReducerStore<State, Action> {
   read: () => State
   subscribe: (listener: () => void) => () => void
-  /** Tells whether the action changed anything: a page starts work only when its reducer agreed to it. */
+  /**
+   * Returns whether the action changed the state. A page starts a task only if its reducer accepted the
+   * action.
+   */
   send: (action: Action) => boolean
 }
 
 type Reducer<State, Action> = (state: State, action: Action) => State
 
-/** Asynchronous state of a page: it can be read and changed from work that outlives one rendering. */
+/**
+ * State of a page for asynchronous tasks, which can read and change it at any time, not only while rendering.
+ */
 export function useReducerStore<State, Action>(
   init: () => State,
   reducer: Reducer<State, Action>,
@@ -39,7 +44,7 @@ export function createReducerStore<State, Action>(
   }
 }
 
-/** The same object unless the change makes a difference, as a reducer has to tell. */
+/** Returns the same object if the change makes no difference. That is how a reducer refuses an action. */
 export function changed<State extends object>(state: State, change: Partial<NoInfer<State>>): State {
   const names = Object.keys(change) as (keyof State)[]
   return names.every(name => Object.is(state[name], change[name])) ? state : { ...state, ...change }

@@ -6,7 +6,10 @@ interface Store<State> {
   subscribe: (listener: () => void) => () => void
 }
 
-/** Draws its component again only when what is selected has other content; until then it stays the same object. */
+/**
+ * Selects a part of a store's state. The component renders again only when the content of that part changes;
+ * until then the result stays the same object.
+ */
 export function useSelected<State, Selected>(
   { read, subscribe }: Store<State>,
   select: (state: State) => Selected,

@@ -6,8 +6,8 @@ interface SnapshotSource<Snapshot> {
 }
 
 /**
- * Gives an error for `BootErrorPanel` when there is nothing to begin with; it stays for as long as the page lives.
- * All arguments are those of the first rendering.
+ * Calls `show` with the first snapshot and with each later one. Returns an error for `BootErrorPanel` if the
+ * first one can't be loaded; it stays until the page is reloaded. Later renders can't change the arguments.
  */
 export function useSnapshotSource<Snapshot>(
   source: SnapshotSource<Snapshot>,
@@ -15,7 +15,7 @@ export function useSnapshotSource<Snapshot>(
   show: (snapshot: Snapshot) => void,
 ): string | null {
   const [error, setError] = useState<string | null>(null)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: they live as long as the page
+  // biome-ignore lint/correctness/useExhaustiveDependencies: the arguments of the first render stay valid
   useEffect(() => {
     source.read().then(show, reason => {
       console.error('[nuv-renderer] getSnapshot failed', reason)

@@ -1,6 +1,9 @@
 import { useEffect, useState } from 'react'
 
-/** When today began. A window that was left open overnight learns of the new day when its user comes back. */
+/**
+ * The start of the current day. In a window that was left open overnight, it is updated when the window gets
+ * the focus.
+ */
 export function useToday(): number {
   const [today, setToday] = useState(startOfToday)
   useEffect(() => {

@@ -4,22 +4,31 @@ const ShownContext = createContext(true)
 const CreationContext = createContext(0)
 const RequestedTabContext = createContext<{ settingsTab?: string }>({})
 
-/** The frame tells each view how it stands. */
+/** The main window provides each view with these values. */
 export const ViewShownProvider = ShownContext.Provider
 export const ViewCreationProvider = CreationContext.Provider
 export const RequestedTabProvider = RequestedTabContext.Provider
 
-/** False while another view is shown. A view that is not to rest meanwhile closes its menus by this. */
+/**
+ * False while another view is shown. A view that keeps working while it is hidden uses this to close its
+ * menus.
+ */
 export function useIsViewShown(): boolean {
   return useContext(ShownContext)
 }
 
-/** Grows each time the user asks, somewhere else, for a new item of this view; 0 before the first time. */
+/**
+ * A counter that grows each time the user requests a new item of this view from elsewhere, such as the
+ * sidebar. It begins at 0.
+ */
 export function useCreationRequests(): number {
   return useContext(CreationContext)
 }
 
-/** The settings tab that the user has asked for somewhere else, if any. Each request is a new object. */
+/**
+ * The settings tab that the user has requested from elsewhere, if any. Each request is a new object, even for
+ * the same tab.
+ */
 export function useRequestedTab(): { settingsTab?: string } {
   return useContext(RequestedTabContext)
 }

@@ -9,7 +9,7 @@ import { SettingsGroup } from '../widgets/SettingsGroup'
 
 interface PairedDevicesProps {
   devices: PhoneMicDeviceView[]
-  /** Then phones and watches have to be told apart. */
+  /** True when watches are in use: then icons tell phones and watches apart. */
   hasWatches: boolean
 }
 
@@ -30,7 +30,7 @@ function PairedDevice({ device, hasIcon }: { device: PhoneMicDeviceView; hasIcon
   const { deviceId, kind, name } = device
   const isWatch = kind === 'watch'
   const [isRemoving, setRemoving] = useState(false)
-  /** The main process asks first. */
+  /** The main process asks the user for confirmation. */
   async function remove() {
     setRemoving(true)
     await api.phoneMicRemoveDevice({ deviceId, name }).catch(() => {})

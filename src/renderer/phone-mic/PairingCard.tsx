@@ -7,7 +7,7 @@ import { usePhonePairing } from './usePhonePairing'
 
 type PairingCardProps = Pick<PhoneMicState, 'listening' | 'runtimeError' | 'devices'>
 
-/** Shows the code that a new phone scans. It stands there only while the phone microphone is on. */
+/** Shows the QR code that pairs a new phone. The code is there only while the phone microphone is on. */
 export function PairingCard({ listening, runtimeError, devices }: PairingCardProps) {
   const { t } = useI18n()
   const isDemo = useSnapshot(({ demoMode }) => demoMode.active)

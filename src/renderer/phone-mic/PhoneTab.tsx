@@ -10,7 +10,7 @@ import { PairedDevices } from './PairedDevices'
 import { PhoneMicSettingsPanel } from './PhoneMicSettingsPanel'
 import './PhoneTab.css'
 
-/** Lets a phone, and a watch that is paired through it, serve as the microphone of this computer. */
+/** The settings tab for using a phone, or a watch paired through it, as the microphone of this computer. */
 export function PhoneTab() {
   const phoneMic = useSnapshot(snapshot => snapshot.phoneMic)
   const { enabled, inputSource } = useSettings(settings => settings.phoneMic)
@@ -20,14 +20,17 @@ export function PhoneTab() {
   return (
     <>
       <PhoneApplication url={iphoneAppUrl} />
-      {/* Where the phone application can't be had, the switch is there only to turn the phone microphone off. */}
+      {/*
+       * If the phone application isn't available, the switch is shown only while it is on, so that the user
+       * can turn it off.
+       */}
       {(iphoneAppUrl || enabled) && <PhoneMicSettingsPanel phoneMic={phoneMic} hasWatches={hasWatches} />}
       {devices.length > 0 && <PairedDevices devices={devices} hasWatches={hasWatches} />}
     </>
   )
 }
 
-/** What the phone needs. Without an address nobody can get it. */
+/** Links to the phone application, or says that it can't be downloaded if no address is configured. */
 function PhoneApplication({ url }: { url: string }) {
   const { t } = useI18n()
   return (

@@ -22,7 +22,7 @@ test.each([
   ['that is almost over, not at once', async () => codeFor(20), 15_000, 'ready'],
   ['that was refused', async () => ({ ok: false, reason: 'not_listening' }) as const, 15_000, 'failed'],
   ['that could not be asked for', () => Promise.reject(new Error('gone')), 15_000, 'failed'],
-])('the next code follows one %s', async (_name, answer, pause, status) => {
+])('a new pairing code follows one %s', async (_name, answer, pause, status) => {
   const { api, store, stop } = offer(answer)
   await vi.advanceTimersByTimeAsync(pause - 1)
   expect(store.read().status).toBe(status)
@@ -35,7 +35,7 @@ test.each([
   expect(api.phoneMicCancelPairing).toHaveBeenCalledOnce()
 })
 
-test('a code that has grown old while the computer slept is soon replaced', async () => {
+test('a pairing code that expired while the computer slept is soon replaced', async () => {
   const { api, stop } = offer(async () => codeFor(300))
   await vi.advanceTimersByTimeAsync(1_000)
   vi.setSystemTime(Date.now() + 3_600_000)
@@ -44,7 +44,7 @@ test('a code that has grown old while the computer slept is soon replaced', asyn
   stop()
 })
 
-test('a code that comes after its offer ended is not shown in place of the next one', async () => {
+test('a pairing code that arrives after its offer has ended does not replace the next one', async () => {
   const answers: (() => void)[] = []
   const answer = () =>
     new Promise<PhoneMicPairingResult>(resolve => answers.push(() => resolve(codeFor(300))))

@@ -13,7 +13,7 @@ export type PairingAction =
 
 export const NO_PAIRING: PairingState = { status: 'loading', requestId: 0 }
 
-/** An answer counts only for the latest request. */
+/** Ignores responses to any request but the latest one. */
 export function pairingReducer(state: PairingState, action: PairingAction): PairingState {
   const { type, requestId } = action
   if (type === 'load') return { status: 'loading', requestId }
@@ -23,13 +23,16 @@ export function pairingReducer(state: PairingState, action: PairingAction): Pair
     : { status: 'failed', requestId }
 }
 
-/** A code is replaced so long before it expires: whoever scans it now has time to confirm. */
+/**
+ * A pairing code is replaced this long before it expires, so that a user who has just scanned it still has
+ * time to confirm.
+ */
 const PAIRING_REFRESH_LEAD_MS = 10_000
 const PAIRING_RETRY_MS = 15_000
 
 type PairingApi = Pick<DesktopApi, 'phoneMicStartPairing' | 'phoneMicCancelPairing'>
 
-/** Keeps a code ready to be scanned, until the result is called. */
+/** Keeps a valid pairing code ready to be scanned. Returns a function that ends this. */
 export function offerPairing(api: PairingApi, store: ReducerStore<PairingState, PairingAction>): () => void {
   let isOver = false
   let renewal: ReturnType<typeof setTimeout> | undefined
@@ -49,7 +52,10 @@ export function offerPairing(api: PairingApi, store: ReducerStore<PairingState, 
     loadAt(Math.max(Date.now() + PAIRING_RETRY_MS, pairing.expiresAt * 1000 - PAIRING_REFRESH_LEAD_MS))
   }
 
-  /** Timers stand still while the computer sleeps, and codes grow old: the clock is looked at in between. */
+  /**
+   * Calls `load` at the given time. Timers stop while the computer sleeps, but codes still expire, so the
+   * clock is checked every 15 seconds.
+   */
   function loadAt(time: number) {
     const pause = time - Date.now()
     if (pause <= PAIRING_RETRY_MS) renewal = setTimeout(load, pause)

@@ -1,9 +1,9 @@
 import { create } from 'qrcode'
 
-/** What scanners want free around a code, in modules. */
+/** Width of the empty margin that scanners need around a QR code, in modules. */
 const QUIET_ZONE = 4
 
-/** The dark modules of a text's QR code, in a drawing of `size` units a side. */
+/** The dark modules of a text's QR code as an SVG path, in a square whose sides are `size` units long. */
 export function qrToSvgPath(text: string): { size: number; path: string } {
   const { modules } = create([{ mode: 'byte', data: new TextEncoder().encode(text) }], {
     errorCorrectionLevel: 'M',

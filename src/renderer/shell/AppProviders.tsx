@@ -2,7 +2,7 @@ import type { ReactNode } from 'react'
 import { TooltipProvider } from '../widgets/Tooltip'
 import { ToastProvider } from '../widgets/toasts'
 
-/** What the screens of a window share. */
+/** Provides tooltips and toasts for all screens of a window. */
 export function AppProviders({ children }: { children: ReactNode }) {
   return (
     <TooltipProvider>

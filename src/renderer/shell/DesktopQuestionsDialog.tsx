@@ -8,13 +8,16 @@ import { lacksDesktopPermission } from '../hotkeys/lacks-desktop-permission'
 import { Button } from '../widgets/Button'
 import { Dialog } from '../widgets/Dialog'
 
-/** For those who did the setup on another desktop, once: here none of their keys works before. */
+/**
+ * On some desktops, hotkeys work only after the desktop has asked the user. Users who did the set-up on
+ * another desktop see this dialog once.
+ */
 export function DesktopQuestionsDialog() {
   const { t } = useI18n()
   const draft = useSettingsDraft()
   const isDue = useSettings(lacksDesktopStep)
   const lacksPermission = useSnapshot(lacksDesktopPermission)
-  // It stays to say that all is well.
+  // Once it is open, the dialog stays after the permission was given, to show that everything works.
   const [wasLacking, setWasLacking] = useState(false)
   if (isDue && lacksPermission && !wasLacking) setWasLacking(true)
   if (!isDue || !wasLacking) return null

@@ -4,7 +4,10 @@ import { useI18n } from '../base/i18n'
 import { Button } from '../widgets/Button'
 import { Dialog } from '../widgets/Dialog'
 
-/** Why the signed-in state has ended without the user's doing; null when it has not, or when it was read. */
+/**
+ * The reason why the back end ended the user's sign-in. `null` if it hasn't, or after `clear`, when the user
+ * has read the reason.
+ */
 export function useForcedLogout(): [reason: string | null, clear: () => void] {
   const api = useDesktopApi()
   const [reason, setReason] = useState<string | null>(null)

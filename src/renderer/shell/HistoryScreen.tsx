@@ -6,7 +6,7 @@ const ReplayDialog = lazy(
   loadedCode(async () => ({ default: (await import('../dev/asr-replay-dialog')).AsrReplayDialog })),
 )
 
-/** The history, with the tool by which developers replay its recordings. */
+/** The history, with the dialog in which developers replay its recordings. */
 export function HistoryScreen() {
   return <HistoryView ReplayDialog={ReplayDialog} />
 }

@@ -18,7 +18,7 @@ const broadcast = (members: Partial<AppSnapshot>) => page.call('tell', 'nuv:snap
 const readPage = () => page.call('readPage')
 const { update, settings } = sampleSnapshot()
 
-test('every request for a tone is answered, heard or not', async () => {
+test("every request to play a sound is answered, even if the sound can't be heard", async () => {
   await expect.poll(readPage).toContain('Press, and speak')
   await page.call('tell', 'nuv:play-recording-sound', { kind: 'start', requestId: 'tone-1' })
   await expect
@@ -26,12 +26,12 @@ test('every request for a tone is answered, heard or not', async () => {
     .toEqual([[{ requestId: 'tone-1' }]])
 })
 
-test('a theme that was changed elsewhere is shown', async () => {
+test('a theme that was changed elsewhere is applied', async () => {
   await broadcast({ settings: { ...settings, theme: 'dark' } })
   await expect.poll(() => page.call('theme')).toBe('dark')
 })
 
-test('a forced update can’t be escaped, and is worked by keyboard', async () => {
+test("a required update can't be dismissed, and can be started with the keyboard", async () => {
   await broadcast({ update: { ...update, state: 'available', updateRequired: true } })
   await expect.poll(() => page.hear()).toBe('button Update now')
   await page.press('Escape', 'Tab')
@@ -40,14 +40,14 @@ test('a forced update can’t be escaped, and is worked by keyboard', async () =
   await expect.poll(() => page.call('wasSent', 'nuv:download-update')).toEqual([[]])
 })
 
-test('one that can’t be had leaves its user the way to what they have written', async () => {
+test('a required update that fails can be postponed, so that users still reach their notes', async () => {
   await broadcast({ update: { ...update, state: 'error', updateRequired: true } })
   await expect.poll(() => page.hear()).toBe('button Not now')
   await page.press('Enter')
   await expect.poll(readPage).not.toContain('Nuvra needs an update')
 })
 
-test('whoever was signed out elsewhere learns why, over the sign-in screen', async () => {
+test('a user who was signed out because of another sign-in reads the reason on the sign-in screen', async () => {
   await page.call('tell', 'nuv:forced-logout', 'device_revoked')
   await broadcast({ auth: { status: 'unauthenticated', email: null, profile: null, profileHydrated: false } })
   await expect.poll(readPage).toContain('Welcome to Nuvra')
@@ -58,7 +58,7 @@ test('whoever was signed out elsewhere learns why, over the sign-in screen', asy
   await expect.poll(() => page.hear()).toBe('textbox E-mail')
 })
 
-test('a setting that can’t be saved is told', async () => {
+test("a message says that a setting can't be saved", async () => {
   await page.call('focusLanguage')
   await page.press('Enter', 'ArrowUp', 'Enter')
   await expect.poll(readPage).toContain('Your changes could not be saved')

@@ -49,7 +49,8 @@ function Screens() {
   const draft = useSettingsDraft()
   const [logoutReason, clearLogoutReason] = useForcedLogout()
   const isUpdateRequired = useSnapshot(({ update }) => update.updateRequired)
-  // Deferred: who signs in sees the last screen until the first view can be drawn, and no sign of loading.
+  // Deferred: after the sign-in, the last screen stays until the first view can be rendered, without a
+  // loading indicator.
   const isSignedIn = useDeferredValue(useSnapshot(({ auth }) => auth.status === 'authenticated'))
   const isUnprepared = useDeferredValue(useSettings(needsSetup))
   const isAskedByDesktop = useSnapshot(({ permissions }) => permissions.isAskedByDesktop)

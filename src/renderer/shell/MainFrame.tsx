@@ -9,7 +9,7 @@ import { useFrameNavigation } from './useFrameNavigation'
 import { VIEWS } from './views'
 import './MainFrame.css'
 
-/** Where a signed-in user works: the sidebar, and beside it one view at a time. */
+/** The main window of a signed-in user: the sidebar, and beside it one view at a time. */
 export function MainFrame() {
   const { destination, show, create, creations } = useFrameNavigation()
   const { view } = destination

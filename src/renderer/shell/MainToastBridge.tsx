@@ -2,7 +2,7 @@ import { useEffect } from 'react'
 import { useDesktopApi } from '../base/BridgeGate'
 import { useToast } from '../widgets/toasts'
 
-/** Shows what the main process has to tell. */
+/** Shows messages from the main process as toasts. */
 export function MainToastBridge() {
   const toast = useToast()
   const api = useDesktopApi()

@@ -1,7 +1,7 @@
 import { NotesView } from '../notes/NotesView'
 import { FirstSteps } from '../onboarding/FirstSteps'
 
-/** The first thing that a user sees: their notes, and until there are any, what to do first. */
+/** The first screen that users see: their notes, or an introduction as long as there are none. */
 export function NotesScreen() {
   return <NotesView welcome={<FirstSteps />} />
 }

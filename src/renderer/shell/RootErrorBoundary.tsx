@@ -7,7 +7,10 @@ interface RootErrorBoundaryState {
   message: string | null
 }
 
-/** The last resort of a window: it stays on the panel until it is loaded again. */
+/**
+ * Shows an error in place of the window's content if rendering fails outside of the views. It stays until the
+ * window is reloaded.
+ */
 export class RootErrorBoundary extends Component<{ children: ReactNode }, RootErrorBoundaryState> {
   override state: RootErrorBoundaryState = { message: null }
 
@@ -16,7 +19,7 @@ export class RootErrorBoundary extends Component<{ children: ReactNode }, RootEr
   }
 
   override componentDidCatch(error: unknown): void {
-    // As one that nobody has caught it reaches the log.
+    // Reported like an uncaught error, which gets it into the log.
     reportError(error)
   }
 

@@ -9,7 +9,7 @@ function SettingsScreen() {
   return <SettingsView panels={PANELS} />
 }
 
-/** With the tab that is shown first, so that both appear together. */
+/** Loads the settings together with the code of their first tab, so that both appear at the same time. */
 export async function loadSettingsScreen() {
   await PANELS[0]!.code.load()
   return { default: SettingsScreen }

@@ -11,7 +11,7 @@ import type { Destination } from './navigation'
 import { prefetchView, VIEWS, type ViewId } from './views'
 import './Sidebar.css'
 
-/** They stand apart, at the foot. */
+/** The settings are shown apart from the other views, at the bottom of the sidebar. */
 const SETTINGS = VIEWS.find(({ id }) => id === 'settings')!
 
 interface SidebarProps {

@@ -2,7 +2,10 @@ import { type ComponentType, lazy } from 'react'
 
 type LoadRoot = () => Promise<{ default: ComponentType }>
 
-/** By a word in the page's hash; the first that matches. Each loads only what its window shows. */
+/**
+ * The root component of each window. The first one whose word is in the page's hash is used. Each root loads
+ * only the code that its window needs.
+ */
 const ROOTS: [word: string, load: LoadRoot][] = [
   ['capsule', () => import('./roots/CapsuleWindowRoot')],
   ['hud', () => import('./roots/HudWindowRoot')],
@@ -13,9 +16,11 @@ const ROOTS: [word: string, load: LoadRoot][] = [
   ['', () => import('./MainApp')],
 ]
 
-// Asked for at once: the browser may paint an empty page before the first rendering, which would ask for it too late.
+// Loading starts now, not at the first render: the browser may paint an empty page before that, which would
+// delay it.
 const root = ROOTS.find(([word]) => location.hash.includes(word))![1]()
-// The first picture waits for its letters: others in their place would move everything a moment later.
+// The first render waits for the font, because replacing a fallback font would move everything a moment
+// later.
 const letters = document.fonts.load('1em "Geist Variable"', 'A').catch(() => {})
 const Root = lazy(async () => {
   await letters

@@ -28,12 +28,13 @@ export function prepareDocument({ hash, search }: Pick<Location, 'hash' | 'searc
   }
   root.classList.toggle('dealer-overlay-root', isOne(['dealer-overlay']))
   if (isOne(OTHER_WINDOWS)) return
-  // Where the system has a material of its own, that shines through the main window.
+  // macOS and Windows have a translucent material that shines through the main window. On Linux, the page
+  // needs a background.
   if (platform === 'unknown') root.style.background = 'var(--window)'
   else root.classList.add('has-vibrancy')
 }
 
-/** What a page writes to its console can hold what the user has dictated. */
+/** Turns off the page's console, because messages could contain text that the user has dictated. */
 export function silenceConsole(): void {
   const silence = () => {}
   Object.assign(console, { debug: silence, log: silence, info: silence, warn: silence, error: silence })

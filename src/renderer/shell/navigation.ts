@@ -5,7 +5,10 @@ export interface Destination {
   settingsTab?: string
 }
 
-/** Menu items of the main process name a view, and of the settings also a tab. */
+/**
+ * Reads a menu command of the main process, which names a view and maybe a tab of the settings, like
+ * "navigate:settings:about". `undefined` for other commands.
+ */
 export function destinationOfCommand(command: string, views: readonly ViewId[]): Destination | undefined {
   const [verb, name, settingsTab] = command.split(':')
   const view = views.find(id => id === (name === 'home' ? 'notes' : name))
@@ -14,7 +17,10 @@ export function destinationOfCommand(command: string, views: readonly ViewId[]):
 
 type ShortcutKeys = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'shiftKey' | 'altKey'>
 
-/** With Command or Control, the digit of a view's place shows it. The settings have a key of their own. */
+/**
+ * The view that a shortcut opens: Command or Control with the digit of the view's place in the sidebar. The
+ * settings have a shortcut of their own.
+ */
 export function destinationOfKeys(keys: ShortcutKeys, views: readonly ViewId[]): Destination | undefined {
   const { key, ctrlKey, metaKey, shiftKey, altKey } = keys
   if (!(ctrlKey || metaKey) || shiftKey || altKey || !/^[1-9]$/.test(key)) return undefined

@@ -6,19 +6,21 @@ const C5 = 523.25
 const E5 = 659.25
 const NOTES: Record<ToneKind, number[]> = { start: [C5, E5], end: [E5, C5] }
 
-// In seconds.
+// Times within a tone, in seconds. `LOUDNESS` is a factor from 0 to 1.
 const LEAD = 0.005
 const NOTE = 0.055
 const RISE = 0.005
 const TAIL = 0.01
 const LOUDNESS = 0.45
 
-/** Opening the output holds the page up for a quarter of a second: the user gets to see it first. */
+/**
+ * Opening the audio output blocks the page for a quarter of a second, so it waits until the page is visible.
+ */
 const WARM_UP_AFTER_MS = 1000
 
 /**
- * Open, the output is work all the time, so it rests between sounds. Not at once: the end of a sound is still on its
- * way to the speaker when the page is done with it.
+ * An open audio output uses CPU time even in silence, so it is suspended between sounds. The delay is needed
+ * because the end of a sound is still on its way to the speaker when the page reports it as played.
  */
 const REST_AFTER_MS = 1000
 
@@ -26,7 +28,7 @@ let output: AudioContext | null = null
 let soundsInPlay = 0
 let resting: ReturnType<typeof setTimeout> | undefined
 
-/** Schedules sounds and waits for the end of the last one: a busy machine plays them late. */
+/** Schedules sounds and waits until the last one has ended, which can be late on a busy computer. */
 async function playSounds(schedule: (context: AudioContext) => OscillatorNode): Promise<void> {
   if (typeof AudioContext === 'undefined') return
   output ??= new AudioContext()
@@ -54,7 +56,10 @@ function scheduleNote(context: AudioContext, frequency: number, start: number): 
   return oscillator
 }
 
-/** Finishes with the tone, or at once when nothing can be heard. */
+/**
+ * Plays the tone for the start or end of a recording. Resolves when it has ended, or at once if no sound can
+ * be played.
+ */
 export async function playRecordingTone(kind: ToneKind): Promise<void> {
   try {
     await playSounds(context => {
@@ -69,7 +74,7 @@ export async function playRecordingTone(kind: ToneKind): Promise<void> {
   }
 }
 
-/** The first sound of a page comes late, so a silent one goes ahead. */
+/** Plays a silent sound, because the first sound of a page is always delayed. */
 async function warmUp(): Promise<void> {
   try {
     await playSounds(context => {
@@ -84,7 +89,10 @@ async function warmUp(): Promise<void> {
   }
 }
 
-/** The main process waits for each answer before it records. */
+/**
+ * Plays a tone whenever the main process requests one, and reports when it has ended. The main process waits
+ * for that before it records.
+ */
 export function playTonesOnRequest(api: DesktopApi): () => void {
   const warmingUp = setTimeout(warmUp, WARM_UP_AFTER_MS)
   const stopListening = api.onPlayRecordingSound(async ({ kind, requestId }) => {

@@ -13,11 +13,11 @@ import type { ComponentType } from 'react'
 import type { SettingsTab } from '../settings/SettingsView'
 
 interface LoadedTab extends SettingsTab {
-  /** The code comes when the tab is first shown or pointed at. */
+  /** Loads the tab's code when the tab is first shown or hovered. */
   load: () => Promise<{ default: ComponentType }>
 }
 
-/** In the order of the list. One more is an entry here. */
+/** The tabs of the settings, in the order in which they are listed. To add a tab, add an entry here. */
 export const SETTINGS_TABS: readonly LoadedTab[] = [
   {
     id: 'general',

@@ -4,7 +4,10 @@ import { useDesktopApi } from '../base/BridgeGate'
 
 type Theme = 'light' | 'dark'
 
-/** Scroll bars and other controls of the browser change at once; they wait until the page's colours have. */
+/**
+ * Chromium's own controls, such as scrollbars, change their colours without a transition. They wait this
+ * long, until the page's colours have changed.
+ */
 const COLOR_SCHEME_DELAY_MS = 450
 
 export function showTheme(theme: Theme): void {
@@ -20,7 +23,7 @@ function showColorScheme(theme: Theme): void {
   document.documentElement.style.colorScheme = theme
 }
 
-/** Calls at once, and for "system" again whenever the system changes its mind. */
+/** Calls `show` immediately, and for "system" again whenever the system's theme changes. */
 function followTheme(preference: ThemePreference, show: (theme: Theme) => void): () => void {
   if (preference !== 'system') {
     show(preference === 'dark' ? 'dark' : 'light')
@@ -33,15 +36,18 @@ function followTheme(preference: ThemePreference, show: (theme: Theme) => void):
   return () => system.removeEventListener('change', showSystem)
 }
 
-/** The theme of a window that follows the main window. Before the first snapshot, the page's address says it. */
+/**
+ * Applies the theme of a window other than the main window. Before the first snapshot, the theme comes from
+ * the page's address.
+ */
 export function useThemePreference(preference: ThemePreference): void {
   const api = useDesktopApi()
   useEffect(() => followTheme(preference, showTheme), [preference])
-  // Ahead of the next snapshot.
+  // This event brings a new theme earlier than the next snapshot does.
   useEffect(() => api.onEagerTheme((next = 'system') => followTheme(next, showTheme)()), [api])
 }
 
-/** The main window's theme, which the desktop and the other windows take over. */
+/** Applies the main window's theme, and passes it on to the desktop and the other windows. */
 export function useMainTheme(preference: ThemePreference): void {
   const api = useDesktopApi()
   const isFirst = useRef(true)

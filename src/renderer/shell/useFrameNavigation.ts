@@ -6,15 +6,18 @@ import { VIEWS, type ViewId } from './views'
 const VIEW_IDS = VIEWS.map(({ id }) => id)
 
 interface FrameNavigation {
-  /** A new object each time that somebody asks for it. */
+  /** A new object for each request, even if the view stays the same. */
   destination: Destination
   show: (destination: Destination) => void
-  /** How often a new item of a view was wished for. */
+  /** How many times the user has requested a new item, by view. */
   creations: Partial<Record<ViewId, number>>
   create: (kind: 'notes' | 'phrases') => void
 }
 
-/** Which view the frame shows. The sidebar, the keyboard, the menus and other windows can ask for another. */
+/**
+ * Decides which view the main window shows. The sidebar, shortcuts, menus and other windows can request
+ * another one.
+ */
 export function useFrameNavigation(): FrameNavigation {
   const api = useDesktopApi()
   const [destination, setDestination] = useState<Destination>({ view: 'notes' })

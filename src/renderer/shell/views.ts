@@ -12,22 +12,22 @@ import { ViewCode } from '../base/LoadedView'
 import { NotesScreen } from './NotesScreen'
 
 interface View {
-  /** To be translated. */
+  /** Translation key. */
   label: string
   icon: LucideIcon
-  /** The code comes when the view is first shown or pointed at. */
+  /** Loads the view's code when the view is first shown or hovered. */
   load: () => Promise<{ default: ComponentType }>
   worksWhileHidden?: boolean
 }
 
-/** The views of the main window in the order of its sidebar. One more is an entry here. */
+/** The views of the main window, in the order of the sidebar. To add a view, add an entry here. */
 const ENTRIES = {
   notes: {
     label: '笔记',
     icon: NotebookPen,
-    // It comes with the frame.
+    // Already loaded together with the main window.
     load: async () => ({ default: NotesScreen }),
-    // Notes are saved, and AI goes on with them, while another view is shown.
+    // While another view is shown, notes are still being saved, and AI continues to edit them.
     worksWhileHidden: true,
   },
   phrases: {
@@ -65,7 +65,10 @@ export const VIEWS = Object.entries<View>(ENTRIES).map(([id, { load, ...view }])
   code: new ViewCode(load),
 }))
 
-/** Whoever points at an entry is about to open it. */
+/**
+ * Loads the code of a view that the user is about to open, because the pointer is on a button that leads
+ * there.
+ */
 export function prefetchView(id: ViewId): void {
   VIEWS.find(view => view.id === id)?.code.prefetch()
 }

@@ -8,7 +8,7 @@ import { sampleSnapshot } from '../../../main/base/testing/sample-snapshot'
 import { wrapDesktopApi } from './desktop-api'
 import { registerDraftFlusher, saveDraftsOnRequest } from './draft-flushers'
 
-/** A page whose requests are answered by `answers`, by channel. */
+/** The API of a page whose requests are answered by the functions in `answers`, one for each channel. */
 function fakePage(answers: Record<string, (...args: unknown[]) => unknown> = {}) {
   const listeners = new Map<string, (payload: unknown) => void>()
   const invoke = vi.fn(async (channel: string, args: unknown[]) => answers[channel]?.(...args))
@@ -33,12 +33,12 @@ const stamped = (members: Partial<AppSnapshot>) => stampSnapshotRevision(sampleS
 
 beforeEach(() => void vi.spyOn(console, 'error').mockReturnValue())
 
-test('a page has one wrapper, so all its parts share the newest snapshot', () => {
+test('wrapping the same bridge again gives the same API, so all components share the newest snapshot', () => {
   const { bridge, api } = fakePage()
   expect(wrapDesktopApi(bridge)).toBe(api)
 })
 
-test('an answer that a newer message has overtaken gives the newer snapshot', async () => {
+test('a response that arrives after a newer snapshot returns the newer one', async () => {
   const older = stamped({ partialText: 'older' })
   const newer = stamped({ partialText: 'newer' })
   const { api, emit } = fakePage({ 'nuv:delete-note': () => older })
@@ -49,7 +49,7 @@ test('an answer that a newer message has overtaken gives the newer snapshot', as
   expect(seen.mock.lastCall?.[0].partialText).toBe('newer')
 })
 
-test('of a long note only the change is handed over, and all of it when it was changed elsewhere', async () => {
+test('of a long note only the change is sent, but the whole text if the note was changed elsewhere', async () => {
   const finalText = 'word '.repeat(1000)
   const note = noteEntrySchema.parse({ sessionId: 'n', createdAt: '', rawText: '', finalText })
   let answer: AppSnapshot | null = null
@@ -70,12 +70,12 @@ test('of a long note only the change is handed over, and all of it when it was c
   expect(invoke).toHaveBeenLastCalledWith('nuv:update-note-text', [request])
 })
 
-test('an answer that is no snapshot is handed on as it is', async () => {
+test('a response that is no snapshot is returned unchanged', async () => {
   const { api } = fakePage({ 'nuv:close-dealer-windows': () => null })
   expect(await api.closeDealerWindows()).toBeNull()
 })
 
-test('settings are saved with the newest stored ones as their base, and with the demo revision seen', async () => {
+test('saving settings also sends the last stored settings and the demo revision', async () => {
   const snapshot = stamped({ demoMode: { active: false, locale: null, revision: 0 } })
   const { api, invoke } = fakePage({
     'nuv:get-snapshot': () => snapshot,
@@ -89,7 +89,7 @@ test('settings are saved with the newest stored ones as their base, and with the
   expect(invoke).toHaveBeenLastCalledWith('nuv:auth-logout', [0])
 })
 
-test('an update is installed once, after all drafts, and not at all when one of them is lost', async () => {
+test('an update is installed once, after all drafts are saved, and not at all if saving one fails', async () => {
   const { api, invoke } = fakePage()
   let finish = () => {}
   const save = vi.fn(() => new Promise<void>(resolve => (finish = resolve)))
@@ -108,7 +108,7 @@ test('an update is installed once, after all drafts, and not at all when one of 
   forgetFailing()
 })
 
-test('the quit gets its answer when every draft is through, also when one has failed', async () => {
+test('before quitting, the main process is answered when every draft is saved or has failed', async () => {
   const answers: (() => void)[] = []
   const failing = vi.fn(() => Promise.reject(new Error('offline')))
   const undo = [
@@ -133,7 +133,7 @@ test('the quit gets its answer when every draft is through, also when one has fa
   undo.forEach(forget => void forget())
 })
 
-test('phrases come whole, apart from everything else', async () => {
+test('phrases arrive in snapshots of their own, and unchanged phrases stay the same objects', async () => {
   const phrase = (id: string) => ({ id, text: id, pendingOp: null }) as Phrase
   const { sync } = EMPTY_PHRASES_SNAPSHOT
   const [a, b] = [phrase('a'), phrase('b')]

@@ -1,5 +1,6 @@
-// Page code reaches the process behind it through `getDesktopApi`. All answers and messages of a page pass one
-// decoder here, so that nobody gets a snapshot older than one that was handed out before.
+// `getDesktopApi` gives page code the connection to its main process. All snapshots that a page receives, in
+// responses or events, pass through one decoder here, so that no component gets an older snapshot after a
+// newer one.
 import {
   buildDesktopApi,
   type DesktopApi,
@@ -17,24 +18,30 @@ import type { AppSnapshot, CapsuleWindowSnapshot } from '#shared/snapshot/record
 import { changeOfLongText } from '#shared/text/text-change'
 import { flushAllDrafts } from './draft-flushers'
 
-/** The record that a window's bridge gives its page, with or without the snapshots as they were sent. */
+/**
+ * The object that a window's bridge script gives its page. The `…Transport` methods return snapshots as they
+ * were sent, not yet decoded; not every bridge has them.
+ */
 export type PageBridge = (PlainDesktopApi | DesktopApi) & Partial<SnapshotTransportApi & DraftSavingApi>
 export type PageApi = DesktopApi & Partial<DraftSavingApi> & ListArrival & { __dev?: DesktopDevApi }
 
-/** After a start, long lists of the snapshot come little by little. */
+/** After the application has started, long lists of the snapshot arrive in parts. */
 export interface ListArrival {
   hasWholeList(name: SnapshotListName): boolean
-  /** The rest comes faster, at the cost of what the user does meanwhile. */
+  /**
+   * While set to true, the missing parts are requested without pauses, which leaves less time for the user's
+   * actions.
+   */
   hurryLists(isHurried: boolean): void
 }
 
 const wrappers = new WeakMap<PageBridge, PageApi>()
 
-/** Null when the window has given its page no way to the process behind it. */
+/** `null` when the page has no connection to the main process. */
 export function getDesktopApi(): PageApi | null {
   const page = globalThis as { nuv?: PageBridge; __desktopBridge?: PageTransport }
   if (page.nuv) return wrapDesktopApi(page.nuv)
-  // A page that shares its world with the desktop's messages needs no bridge script.
+  // A page that can use the desktop's message transport directly needs no bridge script.
   return page.__desktopBridge ? wrapDesktopApi(buildDesktopApi(page.__desktopBridge)) : null
 }
 
@@ -112,7 +119,10 @@ function buildPageApi(bridge: PageBridge): PageApi {
   }
 }
 
-/** To hand over a long text takes longer than a frame, and somebody may be typing. Most of it the process has. */
+/**
+ * The change to a long note, if the main process already has most of the text. Sending the whole text would
+ * take longer than a frame, while the user may be typing.
+ */
 function changeOfNoteText(
   snapshot: AppSnapshot | undefined,
   { sessionId, finalText }: { sessionId: string; finalText: string },
@@ -125,7 +135,10 @@ function changeOfNoteText(
 const logAs = (what: string) => (error: unknown) =>
   console.error(`[nuv-renderer] ${what} recovery failed`, error)
 
-/** Rests before each request for as long as the last one took: the other half is for what the user does meanwhile. */
+/**
+ * Pauses before each request for as long as the previous one took, so that half of the time is left for the
+ * user's actions.
+ */
 function unhurried<S extends Snapshot>(
   request: SnapshotSource<S>['readOn'],
   isHurried = () => false,
@@ -140,7 +153,7 @@ function unhurried<S extends Snapshot>(
   }
 }
 
-/** Whoever calls while a run goes on shares it. */
+/** Calls that come while `run` is still running share its result. */
 function shared(run: () => Promise<void>): () => Promise<void> {
   let running: Promise<void> | null = null
   return () => {

@@ -1,8 +1,10 @@
-// What the user typed last is often not saved yet. Whoever holds such a draft registers how to save it, and
-// whoever is about to end the page, or needs what the user has typed, saves them all.
+// Keeps a list of functions that save drafts, which are the user's latest unsaved input. They all run before
+// the page ends, and before an action that needs everything the user has typed.
 import type { DraftSavingApi } from '#shared/ipc/draft-saving'
 
-/** While the page goes on, what can't be saved as it is stays a draft. */
+/**
+ * Saves a draft. If the page isn't ending, a text that can't be saved in its current form may stay a draft.
+ */
 export type DraftSaver = (isPageEnding: boolean) => Promise<unknown>
 
 const savers = new Set<DraftSaver>()
@@ -12,14 +14,17 @@ export function registerDraftFlusher(saver: DraftSaver): () => void {
   return () => void savers.delete(saver)
 }
 
-/** Waits for all of them, also after one has failed, and then fails with the first failure. */
+/** Saves all drafts, even after one has failed. Then it throws the first error. */
 export async function flushAllDrafts(isPageEnding = true): Promise<void> {
   const outcomes = await Promise.allSettled([...savers].map(save => save(isPageEnding)))
   const failure = outcomes.find(outcome => outcome.status === 'rejected')
   if (failure) throw failure.reason
 }
 
-/** The process behind the page waits for the answer. */
+/**
+ * Saves all drafts when the main process requests it, and reports whether that worked. The main process waits
+ * for the report.
+ */
 export function saveDraftsOnRequest(api: Partial<DraftSavingApi>): () => void {
   return (
     api.onSaveDrafts?.(async isPageEnding => {

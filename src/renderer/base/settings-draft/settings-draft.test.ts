@@ -11,7 +11,10 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers())
 
-/** A page and the store behind it, which stores at once and answers when the test says so. */
+/**
+ * The settings draft of a page, and a store that saves at once but responds only when the test calls
+ * `answer`.
+ */
 function openWindow() {
   let stored = sampleSnapshot()
   const waiting: (() => void)[] = []
@@ -30,7 +33,7 @@ function openWindow() {
     save,
     edit: (change: Partial<UserSettings>) => draft.edit(current => ({ ...current, ...change })),
     stored: () => stored.settings,
-    /** Somebody else changes the settings, and every page hears of it. */
+    /** Changes the stored settings as another window would, and sends them to this page. */
     changeElsewhere(change: Partial<UserSettings>) {
       stored = { ...stored, settings: { ...stored.settings, ...change } }
       draft.takeIn(stored)
@@ -59,7 +62,7 @@ test('three quick changes are saved once, a moment after the last', async () => 
   expect(stored()).toMatchObject({ theme: 'dark', showLastResult: false, escToCancel: false })
 })
 
-test('what the user has not changed follows the store, before and while a save runs', async () => {
+test('settings that the user has not changed follow the store, before and during a save', async () => {
   const { draft, edit, save, changeElsewhere, answer, stored } = openWindow()
   changeElsewhere({ theme: 'dark' })
   await vi.advanceTimersByTimeAsync(60_000)
@@ -74,7 +77,7 @@ test('what the user has not changed follows the store, before and while a save r
   expect(stored()).toEqual(draft.read())
 })
 
-test('a choice that is taken back while its save runs stays taken back', async () => {
+test('a change that the user reverts while it is being saved stays reverted', async () => {
   const { draft, edit, save, broadcast, answer, stored } = openWindow()
   edit({ theme: 'dark' })
   await vi.advanceTimersByTimeAsync(600)
@@ -107,7 +110,7 @@ test('a finished setup stays finished while older settings are still being broad
   expect(draft.read()!.onboardingVersion).toBe(3)
 })
 
-test('a failed save is told and tried once more; the draft stays', async () => {
+test('a failed save is reported and tried once more, and the draft keeps the change', async () => {
   const { draft, edit, save, answer, stored } = openWindow()
   const failed = vi.fn()
   draft.onSaveFailed(failed)
@@ -127,7 +130,7 @@ test('a failed save is told and tried once more; the draft stays', async () => {
   await expect(draft.flush()).rejects.toThrow('disk full')
 })
 
-test('a change that can’t be stored at once is taken back, and told; what was changed beside it stays', async () => {
+test('a change that has to be stored at once is reverted and reported if that fails, but other changes stay', async () => {
   const { draft, edit, save, answer, stored } = openWindow()
   const failed = vi.fn()
   draft.onSaveFailed(failed)
@@ -148,7 +151,7 @@ test('a change that can’t be stored at once is taken back, and told; what was 
   expect(stored().hotkey).toBe('F10')
 })
 
-test('demo mode brings settings of its own: unsaved changes go, and late snapshots are refused', async () => {
+test('demo mode brings settings of its own: unsaved changes are dropped, and late snapshots are rejected', async () => {
   const { draft, edit, save } = openWindow()
   const before = sampleSnapshot()
   const demo = sampleSnapshot({ demoMode: { active: true, locale: 'en', revision: 1 } })

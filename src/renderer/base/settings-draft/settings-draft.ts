@@ -11,28 +11,28 @@ const SAVE_DELAY_MS = 600
 const RETRY_DELAY_MS = 5000
 
 /**
- * The settings as the user sees and edits them. They are saved a moment after the last change. What others
- * change meanwhile is taken over, except where the user has changed the same thing.
+ * The settings as the user sees and edits them. Edits are saved a moment after the last one. Changes made
+ * elsewhere meanwhile are taken over, except for settings that the user has edited here.
  */
 export class SettingsDraft {
   readonly #save: DesktopApi['saveSettings']
   readonly #listeners = new Set<() => void>()
   readonly #failureListeners = new Set<() => void>()
-  // One save at a time: the next builds on the answer to the last.
+  // One save at a time, because each builds on the response to the previous one.
   readonly #saving = new Mutex()
   #timer: ReturnType<typeof setTimeout> | undefined
   #demoRevision = -1
   #draft: UserSettings | null = null
-  /** What is stored, as far as this page has heard. */
+  /** The stored settings, as far as this page knows. */
   #stored: UserSettings | null = null
-  /** What will be stored when the running save is through. */
+  /** The settings that will be stored if the running save succeeds. */
   #expected: UserSettings | null = null
 
   constructor(save: DesktopApi['saveSettings']) {
     this.#save = save
   }
 
-  /** Null until the first snapshot. */
+  /** `null` until the first snapshot. */
   read = (): UserSettings | null => this.#draft
 
   subscribe = (listener: () => void): (() => void) => {
@@ -40,17 +40,20 @@ export class SettingsDraft {
     return () => void this.#listeners.delete(listener)
   }
 
-  /** Calls for every save that failed. What `edit` has changed stays in the draft. */
+  /** Calls the listener for every save that failed. Changes made by `edit` stay in the draft. */
   onSaveFailed(listener: () => void): () => void {
     this.#failureListeners.add(listener)
     return () => void this.#failureListeners.delete(listener)
   }
 
-  /** False for a snapshot from before the last change of demo mode, which is not to be shown either. */
+  /**
+   * Merges the settings of a new snapshot into the draft. Returns false for a snapshot from before demo mode
+   * was last switched on or off, which must not be shown.
+   */
   takeIn = ({ settings, demoMode: { revision } }: Pick<AppSnapshot, 'settings' | 'demoMode'>): boolean => {
     if (revision < this.#demoRevision) return false
     if (revision > this.#demoRevision) {
-      // Other settings altogether: what was changed in the old ones has no place in them.
+      // Demo mode has settings of its own, so unsaved changes to the previous ones are dropped.
       clearTimeout(this.#timer)
       this.#demoRevision = revision
       this.#expected = settings
@@ -72,8 +75,8 @@ export class SettingsDraft {
   }
 
   /**
-   * For a change that has to work at once, such as another hotkey. Settles when it is stored or, where that failed,
-   * taken back, which the user is told like any save that failed.
+   * Makes a change that has to work at once, such as another hotkey. Resolves when the change is stored. If
+   * that fails, the change is reverted, and the user is told as for any failed save.
    */
   store = async (change: SettingsChange): Promise<void> => {
     const before = this.#draft
@@ -88,13 +91,13 @@ export class SettingsDraft {
       } catch (error) {
         if (this.#demoRevision === revision) this.#set(mergeSettings(this.#draft!, edited, before))
         this.#tellFailure(error)
-        // What else was waiting to be saved.
+        // Saves the other pending changes.
         this.#saveAfter(SAVE_DELAY_MS)
       }
     })
   }
 
-  /** Saves at once what is not saved yet. */
+  /** Saves pending changes immediately. */
   flush = async (): Promise<void> => {
     clearTimeout(this.#timer)
     await this.#saving.runExclusive(() => this.#saveDraft())

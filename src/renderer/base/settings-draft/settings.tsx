@@ -7,7 +7,7 @@ import { SettingsDraft } from './settings-draft'
 
 const SettingsContext = createContext<SettingsDraft | null>(null)
 
-/** Holds the window's draft, which the window feeds with its snapshots. */
+/** Provides the settings draft of the window. The window passes each snapshot to the draft. */
 export function SettingsProvider({ children }: { children: ReactNode }) {
   const api = useDesktopApi()
   const [draft] = useState(() => new SettingsDraft(api.saveSettings))
@@ -16,7 +16,8 @@ export function SettingsProvider({ children }: { children: ReactNode }) {
 }
 
 /**
- * The settings as the user sees them, saved or not; of these a component shows what it selects.
+ * Selects a part of the settings as the user sees them, saved or not. The component renders again only when that part
+ * changes.
  *
  *     const theme = useSettings(settings => settings.theme)
  *     const change = useSettingsChange()
@@ -32,7 +33,7 @@ export function useSettingsDraft(): SettingsDraft {
   return draft
 }
 
-/** Replaces some of the settings and leaves the others. */
+/** Changes the given settings and leaves the others as they are. */
 export function useSettingsChange(): (changed: Partial<UserSettings>) => void {
   const { edit } = useSettingsDraft()
   return changed => edit(settings => ({ ...settings, ...changed }))

@@ -15,7 +15,7 @@ export default function AgentWindowRoot() {
   )
 }
 
-/** For a window that nothing is known of: the next change brings the rest. */
+/** Used when the first snapshot can't be loaded. The next change brings a complete one. */
 const unknownSnapshot = (): AgentWindowSnapshot => ({
   uiLocale: { systemLocale: navigator.language, resolved: systemLanguage() },
   conversationId: null,

@@ -6,7 +6,10 @@ import { getDesktopApi } from '../../base/bridge/desktop-api'
 import { DealerOverlayApp } from '../../dealer/overlay/DealerOverlayApp'
 import { useThemePreference } from '../theme'
 
-/** Lies above the outside sites: an error of its own would only be in their way. */
+/**
+ * The window above the outside sites, which draws tooltips and notices. Without a connection to its main
+ * process it stays empty, because an error message would cover the sites.
+ */
 export default function DealerOverlayRoot() {
   if (!getDesktopApi()) return null
   return (
@@ -30,7 +33,7 @@ function DealerOverlayWindow() {
   return <DealerOverlayApp />
 }
 
-/** Until the first snapshot. */
+/** The theme given in the page's address, used until the first snapshot arrives. */
 function themeOfAddress(): ThemePreference {
   return document.documentElement.dataset.theme === 'dark' ? 'dark' : 'light'
 }

@@ -29,14 +29,17 @@ function DealerWorkspaceWindow() {
   )
 }
 
-/** The process behind the page shows a dragged site again once the page has drawn its place. */
+/**
+ * Reports when the page has painted a dragged pane at its new place. Only then does the helper process show
+ * the outside site in it again.
+ */
 function useSettleAnswer(): void {
   const api = useDesktopApi()
   const answered = useRef(0)
   const token = useSnapshot(({ dealer }) => (dealer.liftedSourceId ? 0 : (dealer.settleHandoffToken ?? 0)))
   useEffect(() => {
     if (token <= answered.current) return
-    // A frame is on the screen when the next one begins.
+    // A frame is visible on the screen only when the next one begins.
     let frame = requestAnimationFrame(() => {
       frame = requestAnimationFrame(() => {
         answered.current = token
