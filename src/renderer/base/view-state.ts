@@ -4,7 +4,10 @@ const ShownContext = createContext(true)
 const CreationContext = createContext(0)
 const RequestedTabContext = createContext<{ settingsTab?: string }>({})
 
-/** The main window provides each view with these values. */
+/**
+ * With these, the main window tells each view whether it is shown, how often the user has requested a new
+ * item, and which settings tab to open.
+ */
 export const ViewShownProvider = ShownContext.Provider
 export const ViewCreationProvider = CreationContext.Provider
 export const RequestedTabProvider = RequestedTabContext.Provider

@@ -13,7 +13,7 @@ const snapshot = sampleSnapshot()
 const request = (tab?: string) => page.call('show', snapshot, tab)
 const shownTab = () => page.call('shownTab')
 
-test('the arrow keys go round through the tabs, and the focus with them', async () => {
+test('the arrow keys move through the tabs and start over at the end, and the focus follows', async () => {
   await request()
   await expect.poll(shownTab).toBe('General')
   await page.call('focusTab')
@@ -30,7 +30,7 @@ test('the arrow keys go round through the tabs, and the focus with them', async 
   )
 })
 
-test('what was typed in a tab is still there on return, and each tab is seen from its top', async () => {
+test('text typed in a tab is still there on return, and each tab is shown from its top', async () => {
   await page.call('focusField')
   await page.type('half a th')
   await page.call('scroll')
@@ -43,7 +43,7 @@ test('what was typed in a tab is still there on return, and each tab is seen fro
   expect(await page.call('fields')).toEqual(['half a th'])
 })
 
-test('the panel has a frame for who comes to it by the keys, and none for who clicks beside its controls', async () => {
+test('the panel shows a focus ring when the keyboard focused it, but not after a click beside its controls', async () => {
   await page.click('.settings__header')
   await page.press('ArrowDown')
   expect(await page.call('frame')).toBe('none')
@@ -52,14 +52,14 @@ test('the panel has a frame for who comes to it by the keys, and none for who cl
   expect(await page.call('frame')).toBe('solid')
 })
 
-test('a tab can be asked for again; one that doesn’t exist shows the first', async () => {
+test('a tab can be requested again, and an unknown one shows the first tab', async () => {
   await request('speech')
   await expect.poll(shownTab).toBe('Speech recognition')
   await request('agent-models')
   await expect.poll(shownTab).toBe('General')
 })
 
-test('nothing that was typed for one account is shown to the next', async () => {
+test('text typed for one account is not shown to the next', async () => {
   await request('account')
   await expect.poll(shownTab).toBe('Account')
   await page.call('focusField')

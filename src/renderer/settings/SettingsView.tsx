@@ -13,7 +13,7 @@ import './SettingsView.css'
 
 export interface SettingsTab {
   id: string
-  /** This and the subtitle are to be translated. */
+  /** Translation key, like the subtitle. */
   label: string
   subtitle: string
   icon: LucideIcon
@@ -38,12 +38,13 @@ export function SettingsView({ panels }: { panels: readonly SettingsPanel[] }) {
     setSelected(panel)
     contentRef.current!.scrollTop = 0
   }
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each request is followed once
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs once for each request
   useLayoutEffect(() => {
     if (request.settingsTab) select(find(request.settingsTab))
   }, [request])
 
-  // Who comes by a key goes on with the arrow keys.
+  // If no visible element has the focus, as after a shortcut, the selected tab gets it, so that the arrow
+  // keys work.
   useEffect(() => {
     const { activeElement, body } = document
     if (activeElement !== body && activeElement?.checkVisibility()) return
@@ -102,7 +103,7 @@ export function SettingsView({ panels }: { panels: readonly SettingsPanel[] }) {
           className="tab-panel"
           role="tabpanel"
           aria-labelledby={`settings-tab-${selected.id}`}
-          // biome-ignore lint/a11y/noNoninteractiveTabindex: from the tabs the keyboard goes to the panel, and scrolls it
+          // biome-ignore lint/a11y/noNoninteractiveTabindex: the panel takes the focus, so that the keyboard scrolls it
           tabIndex={0}
           {...KEYBOARD_FRAME}
         >
@@ -113,7 +114,10 @@ export function SettingsView({ panels }: { panels: readonly SettingsPanel[] }) {
           {panels.map(({ id, code }) => (
             <RetainedView key={id} active={id === selected.id}>
               <ViewShownProvider value={isShown && id === selected.id}>
-                {/* Nothing that was loaded or typed for one account is shown to the next. */}
+                {/*
+                 * Each account gets a new panel, so that data loaded or typed for one is never shown to the
+                 * next.
+                 */}
                 <LoadedView key={id === 'account' ? account : undefined} code={code} />
               </ViewShownProvider>
             </RetainedView>

@@ -12,7 +12,10 @@ interface ActivityHeatmapProps {
   store: StatsStore
 }
 
-/** One day is a cell: the more words, the darker. Its keys go from day to day, and screen readers hear each. */
+/**
+ * A heat map with a cell for each day: the more words were dictated, the darker it is. The arrow keys move
+ * from day to day, and screen readers read each one.
+ */
 export function ActivityHeatmap({ page, store }: ActivityHeatmapProps) {
   const { t, language } = useI18n()
   const { weeks, maxOffset, hasEarlier, hasLater } = page
@@ -59,7 +62,7 @@ function HeatmapGrid({ weeks }: { weeks: HeatmapWeek[] }) {
   )
   const [pointedDate, setPointedDate] = useState<string>()
   const [focusedDate, setFocusedDate] = useState<string>()
-  // The Tab key stops once: at the day that had the focus last, or else at the newest.
+  // The Tab key stops only once in the heat map: at the day that had the focus last, or else at the newest.
   const tabStop = days.some(({ date }) => date === focusedDate) ? focusedDate : days.at(-1)?.date
 
   const handleKey = (event: KeyboardEvent<HTMLElement>) => {
@@ -86,7 +89,7 @@ function HeatmapGrid({ weeks }: { weeks: HeatmapWeek[] }) {
     >
       <tbody>
         {WEEKDAYS.map((letter, day) => (
-          // biome-ignore lint/suspicious/noArrayIndexKey: the days of the week keep their places
+          // biome-ignore lint/suspicious/noArrayIndexKey: the days of the week keep their order
           <tr key={day}>
             <th scope="row" aria-label={weekdayName(weeks, day, dateLocale)}>
               {letter}

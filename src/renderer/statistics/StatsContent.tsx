@@ -10,7 +10,7 @@ import type { StatsStore } from './stats-reducer'
 interface StatsContentProps {
   data: DictationStats | undefined
   page: ReturnType<typeof pageHeatmapWeeks>
-  /** The first figures are on their way: their places are shown without them. */
+  /** True while the first figures are loading: placeholders are shown in their place. */
   isPending: boolean
   store: StatsStore
 }
@@ -61,7 +61,7 @@ export function StatsContent({ data, page, isPending, store }: StatsContentProps
 
 function KeyFigure({ label, parts, hint }: Figure) {
   const card = (
-    // biome-ignore lint/a11y/useSemanticElements: it groups no fields
+    // biome-ignore lint/a11y/useSemanticElements: `<fieldset>` is for form fields
     <div
       className="stats__card stats__key-figure"
       role="group"

@@ -18,9 +18,9 @@ import { initialStatsState, type ShareMode, statsLoadReducer } from './stats-red
 import './StatsView.css'
 import '../widgets/list-screen.css'
 
-/** What dictation was worth in the last year, and on which days. */
+/** Shows how much the user dictated in the last year, how much time that saved, and on which days. */
 export function StatsView() {
-  // The demonstration has figures of its own.
+  // Demo mode has statistics of its own: the new `key` makes the screen start anew.
   const workspace = useSnapshot(({ demoMode }) => demoMode.revision)
   return <StatsScreen key={workspace} />
 }
@@ -34,8 +34,8 @@ function StatsScreen() {
   const { data } = load
   const weeks = useMemo(() => (data ? buildHeatmapWeeks(data.daily, data.endDate) : []), [data])
 
-  // The effects rest while another view is shown: each time that this one appears, it asks anew. That begins before
-  // the first picture, which would otherwise show figures that nobody knows yet.
+  // Effects are stopped while another view is shown, so the statistics are loaded again each time this view
+  // appears. A layout effect starts that before the first paint, which would otherwise show zeros.
   const lastCompletedSessionId = useSnapshot(({ lastResult }) => lastResult?.sessionId)
   const loadShown = useEffectEvent(() => void loadStats(api, store, lastCompletedSessionId))
   const menu = useContextMenu()

@@ -4,13 +4,13 @@ import { type FigureTexts, formatCompactCount, formatDurationParts, type ValuePa
 export interface Figure {
   label: string
   parts: ValuePart[]
-  /** The exact number, or how it was found. */
+  /** The exact number, or how the figure was calculated. */
   hint?: string
 }
 
 type Totals = Omit<DictationStats, 'daily' | 'timezone' | 'startDate' | 'endDate'>
 
-/** What stands there while nothing is known. */
+/** Shown while no statistics are known. */
 export const NO_TOTALS: Totals = {
   totalWords: 0,
   totalAudioMs: 0,
@@ -24,7 +24,7 @@ export const NO_TOTALS: Totals = {
   longestStreakDays: 0,
 }
 
-/** What dictation was worth. */
+/** Words dictated, time saved, speed, and total time. */
 export function keyFigures(totals: Totals, { t, language, dateLocale }: FigureTexts): Figure[] {
   const { totalWords, savedTimeSec, baselineTypingWpm, averageWpm, totalAudioMs, totalSessions } = totals
   const wordsUnit = language === 'zh' ? '字' : 'words'
@@ -48,7 +48,7 @@ export function keyFigures(totals: Totals, { t, language, dateLocale }: FigureTe
   ]
 }
 
-/** How regularly the user dictates. */
+/** Figures that show how regularly the user dictates. */
 export function activityFigures(totals: Totals, { t }: Pick<FigureTexts, 't'>): Figure[] {
   const { activeDays, currentStreakDays, longestStreakDays } = totals
   const inDays = (label: string, days: number) => ({

@@ -1,13 +1,13 @@
 import { DATE_LOCALES, type ResolvedUiLanguage, type Translate } from '#shared/i18n/translate'
 import type { HeatmapCell } from './heatmap'
 
-/** A number, and what it counts in smaller letters. */
+/** A number and its unit, which is shown in smaller letters. */
 export interface ValuePart {
   value: string
   unit: string
 }
 
-/** In which language figures are told. Pages get it from `useI18n`. */
+/** The language in which figures are written. Pages get it from `useI18n`. */
 export interface FigureTexts {
   t: Translate
   language: ResolvedUiLanguage
@@ -16,7 +16,10 @@ export interface FigureTexts {
 
 const dateFormat = (language: ResolvedUiLanguage) =>
   new Intl.DateTimeFormat(DATE_LOCALES[language], { dateStyle: 'medium', timeZone: 'UTC' })
-/** Made once: the heat map writes a date for each of its days, and a format takes longer to make than to use. */
+/**
+ * Created once: the heat map formats a date for each of its days, and creating a format takes longer than
+ * using it.
+ */
 const dateFormats = { zh: dateFormat('zh'), en: dateFormat('en') }
 
 const DURATION_UNITS: Record<ResolvedUiLanguage, Record<'hour' | 'minute' | 'second', string>> = {
@@ -24,7 +27,7 @@ const DURATION_UNITS: Record<ResolvedUiLanguage, Record<'hour' | 'minute' | 'sec
   en: { hour: 'hr', minute: 'min', second: 'sec' },
 }
 
-/** Three digits or so, whatever the count. */
+/** Shortens a count to about three digits, as in "99.9K". */
 export function formatCompactCount(count: number, locale = 'zh-CN'): string {
   const whole = wholeCount(count)
   if (whole < 1000) return whole.toLocaleString(locale)
@@ -43,7 +46,7 @@ export function formatDurationParts(seconds: number, language: ResolvedUiLanguag
   return [{ value: String(Math.floor(minutes / 60)), unit: units.hour }, rest]
 }
 
-/** What a day of the heat map says when it is pointed at or heard. */
+/** The text of a day in the heat map, for its tooltip and for screen readers. */
 export function formatHeatmapDay(
   { date, words, audioMs, sessions }: Extract<HeatmapCell, { kind: 'day' }>,
   { t, language, dateLocale }: FigureTexts,

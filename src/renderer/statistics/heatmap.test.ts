@@ -7,7 +7,7 @@ const dayAt = (date: string) => ({ date, words: 5, audioMs: 2000, sessions: 1, l
 const weeksOf = (first: string, last: string) => buildHeatmapWeeks([dayAt(first)], last)
 
 describe('the weeks of a period', () => {
-  test('begin on a Sunday before it and end on a Saturday after it', () => {
+  test('begin on the Sunday before it and end on the Saturday after it', () => {
     const weeks = buildHeatmapWeeks([dayAt('2026-03-04'), dayAt('2026-03-08')], '2026-03-10')
     expect(weeks.map(({ weekStartDate }) => weekStartDate)).toEqual(['2026-03-01', '2026-03-08'])
     expect(weeks.map(({ cells }) => cells.map(({ kind }) => kind[0]).join(''))).toEqual([
@@ -24,12 +24,12 @@ describe('the weeks of a period', () => {
     ['nothing is known', [], '2026-03-10', 0],
     ['its end is no day of the calendar', [dayAt('2026-03-01'), dayAt('2026-03-09')], '2026-02-30', 2],
     ['it ends before it begins', [dayAt('2026-03-10')], '2026-03-01', 0],
-  ])('are as many as they can be when %s', (_, daily, endDate, count) => {
+  ])('are counted correctly when %s', (_, daily, endDate, count) => {
     expect(buildHeatmapWeeks(daily, endDate)).toHaveLength(count)
   })
 })
 
-test('a year is paged back to its first week', () => {
+test('a year can be paged back to its first week', () => {
   const year = weeksOf('2025-01-04', '2026-01-05')
   expect(year).toHaveLength(54)
   const pages = [0, 12, 24, 36].map(offset => {
@@ -45,11 +45,11 @@ test('a year is paged back to its first week', () => {
 })
 
 test.each([
-  // The 1st of April comes three weeks after the first label, then two.
+  // April begins three weeks after the first label here, and only two weeks after it in the next case.
   ['2026-03-08', 'en', ['0 Mar', '3 Apr']],
   ['2026-03-15', 'en', ['0 Mar']],
   ['2026-03-08', 'zh', ['0 三月', '3 四月']],
-] as const)('months from %s on have names that do not touch', (first, language, labels) => {
+] as const)('month labels from %s on do not overlap', (first, language, labels) => {
   const last = new Date(Date.parse(first) + 27 * DAY_MS).toISOString().slice(0, 10)
   const named = heatmapMonthLabels(weeksOf(first, last), language)
   expect(named.map(({ weekIndex, month }) => `${weekIndex} ${month}`)).toEqual(labels)

@@ -1,4 +1,5 @@
-// The days of the year by weeks. Days are calendar days: counted in UTC, no clock change makes one shorter.
+// Arranges the days of a year in weeks, for the heat map. Dates are calendar days in UTC, where no clock
+// change makes a day shorter.
 import { DATE_LOCALES, type ResolvedUiLanguage } from '#shared/i18n/translate'
 import type { DictationStatsDay } from '#shared/statistics/records'
 
@@ -6,13 +7,13 @@ export const HEATMAP_PAGE_WEEKS = 21
 
 const DAY_MS = 24 * 3600 * 1000
 
-/** Weeks are whole: the first may begin before the period, and the last one ends after it. */
+/** Weeks are always whole: a "pad" day is before the period of the statistics, a "future" day after it. */
 export type HeatmapCell = { kind: 'pad' | 'future'; date: string } | ({ kind: 'day' } & DictationStatsDay)
 
 export interface HeatmapWeek {
-  /** Its Sunday. */
+  /** Date of the week's Sunday. */
   weekStartDate: string
-  /** Sunday to Saturday. */
+  /** The days from Sunday to Saturday. */
   cells: HeatmapCell[]
 }
 
@@ -37,13 +38,13 @@ export function buildHeatmapWeeks(daily: readonly DictationStatsDay[], endDate: 
   return weeks
 }
 
-/** The newest weeks, while nobody knows what happened in them. */
+/** The latest weeks without any activity, shown until the statistics have loaded. */
 export function blankHeatmapWeeks(today = Date.now()): HeatmapWeek[] {
   const start = toIsoDate(today - HEATMAP_PAGE_WEEKS * 7 * DAY_MS)
   return buildHeatmapWeeks([{ date: start, words: 0, audioMs: 0, sessions: 0, level: 0 }], toIsoDate(today))
 }
 
-/** The weeks that are shown together, `pageOffset` weeks before the newest ones. */
+/** The weeks that are shown together. They end `pageOffset` weeks before the newest one. */
 export function pageHeatmapWeeks(weeks: HeatmapWeek[], pageOffset: number, size = HEATMAP_PAGE_WEEKS) {
   const maxOffset = Math.max(0, weeks.length - size)
   const offset = Math.min(Math.max(0, pageOffset), maxOffset)
@@ -62,7 +63,7 @@ export interface MonthLabel {
   month: string
 }
 
-/** A month stands over the week in which it begins, unless it would run into the one before. */
+/** The name of a month is shown at the week in which it begins, unless it would overlap the previous name. */
 export function heatmapMonthLabels(
   weeks: readonly HeatmapWeek[],
   language: ResolvedUiLanguage,
@@ -84,10 +85,10 @@ export function heatmapMonthLabels(
   return labels
 }
 
-/** Null for anything but a day of the calendar. */
+/** Parses a date like "2026-03-05". `null` if there is no such day. */
 export function parseIsoDate(date = ''): number | null {
   const time = /^\d{4}-\d{2}-\d{2}$/.test(date) ? Date.parse(date) : Number.NaN
-  // The 30th of February would count as a day in March.
+  // `Date.parse` would take the 30th of February for a day in March.
   return !Number.isNaN(time) && toIsoDate(time) === date ? time : null
 }
 

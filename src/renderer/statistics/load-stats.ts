@@ -2,10 +2,10 @@ import { localTimeZone, MAX_STATS_DAYS } from '#shared/statistics/records'
 import type { PageApi } from '../base/bridge/desktop-api'
 import type { StatsStore } from './stats-reducer'
 
-/** To be translated. */
+/** Translation key. */
 const LOAD_FAILED = '加载使用统计失败'
 
-/** Asks for the figures of a year; the last question counts. */
+/** Loads the statistics of a year. Only the response to the newest request counts. */
 export async function loadStats(
   api: Pick<PageApi, 'getDictationStats'>,
   store: StatsStore,

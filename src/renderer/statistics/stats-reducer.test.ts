@@ -23,7 +23,7 @@ async function loadedStore() {
   return store
 }
 
-test('the newest question counts, and its dictation is known', async () => {
+test('only the response to the newest request counts, and its dictation is remembered', async () => {
   const store = newStore()
   const late = lateAnswer()
   const first = loadStats(answering(late.promise), store, 'first')
@@ -33,7 +33,7 @@ test('the newest question counts, and its dictation is known', async () => {
   expect(store.read()).toMatchObject({ load: { phase: 'ready', data: stats }, syncedSessionId: 'second' })
 })
 
-test('a failure is told and leaves the figures', async () => {
+test('a failed request is reported, and the previous figures stay', async () => {
   const store = await loadedStore()
   await loadStats(answering({ ok: false, message: 'Out of order' }), store)
   expect(store.read()).toMatchObject({
@@ -42,7 +42,7 @@ test('a failure is told and leaves the figures', async () => {
   })
 })
 
-test('whoever leaves the page gets neither late figures nor a message', async () => {
+test('after the user has left the page, late figures are ignored and no message appears', async () => {
   const store = await loadedStore()
   const late = lateAnswer()
   const loaded = loadStats(answering(late.promise), store)
@@ -61,7 +61,7 @@ test.each([
   ['save', { ok: false, canceled: true }, 'data:', undefined],
   ['save', { ok: false }, 'data:', '生成统计卡片失败'],
   ['copy', { ok: true }, undefined, '生成统计卡片失败'],
-] as const)('%s, answered by %j, can be tried again', async (mode, answer, card, told) => {
+] as const)('sharing by "%s" can be tried again after the response %j', async (mode, answer, card, told) => {
   const store = await loadedStore()
   const showToast = vi.fn()
   const api = { copyStatsImage: async () => answer, saveStatsImage: vi.fn(async () => answer) }

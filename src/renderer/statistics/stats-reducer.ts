@@ -4,7 +4,7 @@ import { buildHeatmapWeeks, pageHeatmapWeeks } from './heatmap'
 
 export type ShareMode = 'copy' | 'save'
 
-/** `data` is the last that came, also while newer figures are on their way or could not be had. */
+/** `data` holds the last figures received, even while newer ones are loading or after that has failed. */
 type StatsLoad =
   | { phase: 'idle' | 'ready'; data?: DictationStats }
   | { phase: 'loading'; data?: DictationStats; requestId: number }
@@ -14,9 +14,9 @@ export interface StatsState {
   load: StatsLoad
   share: { phase: 'idle' } | { phase: 'working'; mode: ShareMode; requestId: number }
   nextRequestId: number
-  /** How many weeks the heat map lies back from the newest one. */
+  /** How many weeks before the newest one the heat map ends. */
   pageOffset: number
-  /** The dictation whose end the figures know. */
+  /** The last dictation that the figures include. */
   syncedSessionId?: string
 }
 
@@ -28,7 +28,7 @@ export type StatsAction =
   | { type: 'step_heatmap_next' }
   | { type: 'begin_share'; mode: ShareMode }
   | { type: 'end_share'; requestId: number }
-  /** The page is hidden: what is under way is told to nobody. */
+  /** The page was hidden: the results of running requests are ignored. */
   | { type: 'detach' }
 
 export type StatsStore = ReducerStore<StatsState, StatsAction>

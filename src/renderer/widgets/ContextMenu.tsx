@@ -52,8 +52,8 @@ function OpenMenu({ state, onClose }: { state: ContextMenuState; onClose: () => 
   })
   useWindowEvent('scroll', ({ target }) => {
     const scrolled = target as Node
-    // A menu that belongs to a button closes only when the button scrolls. Any other menu closes unless the
-    // scrolling is its own.
+    // The menu of a button closes if the button moves with the scrolling. Any other menu closes on all
+    // scrolling but its own.
     const moves = opener ? scrolled.contains(opener) : !menus.current!.contains(scrolled)
     if (moves) onClose()
   })

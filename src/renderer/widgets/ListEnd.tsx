@@ -6,7 +6,8 @@ import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
 export function ListEnd({ onReached, children }: { onReached: () => void; children: ReactNode }) {
   const element = useRef<HTMLParagraphElement>(null)
   const reach = useEffectEvent(onReached)
-  // Runs after every render: on a tall screen the end may still be visible after more rows were added.
+  // The observer is created again after every render: on a tall screen the end may still be visible after
+  // more rows were added.
   useEffect(() => {
     const observer = new IntersectionObserver(
       entries => {

@@ -38,7 +38,8 @@ export function OverlayTooltip({ content, shortcut, side, sideOffset, children }
     <Slot.Root
       onPointerEnter={event => show(event.currentTarget)}
       onPointerLeave={() => tooltip.hideSoon()}
-      // A click may move or remove the control, without a "pointerleave" event.
+      // Hides the tooltip at once, because a click may move or remove the control without a "pointerleave"
+      // event.
       onPointerDown={() => tooltip.hide()}
       onFocus={({ currentTarget }: FocusEvent) => {
         if (currentTarget.matches(':focus-visible')) show(currentTarget)

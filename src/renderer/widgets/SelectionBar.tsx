@@ -11,7 +11,7 @@ interface SelectionBarProps {
   foundIds: string[] | null
   selected: ReadonlySet<string>
   onToggleAll: (foundIds: string[]) => void
-  /** Replace the usual texts for the number of entries and the number of selected ones. */
+  /** Texts that replace the usual ones for the number of entries and the number of selected ones. */
   labels?: { all: string; selected: string }
   /** Buttons that act on the selected entries. */
   children: ReactNode

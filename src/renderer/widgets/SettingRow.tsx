@@ -8,7 +8,7 @@ interface SettingRowProps {
   hint?: string
   /** Puts the control on a line of its own, below the label. */
   isWide?: boolean
-  /** The control. */
+  /** The control at the end of the row, such as a switch. */
   children?: ReactNode
 }
 

@@ -22,8 +22,8 @@ export function SpeechModelStatus({ language }: { language: SpeechLanguage }) {
   const models = useSnapshot(snapshot => snapshot.speechModels)
   const model = speechModelOf(models, language)
   if (!models || !model) return null
-  // A bundled model (it has no licence file to show) needs no message. But when "auto" selected the language,
-  // the message names it.
+  // A ready model without a licence to show, like the bundled one, needs no message. But when "auto" selected
+  // the language, the message names it.
   if (model.state === 'ready' && !model.hasLicence && language !== 'auto') return null
   const spoken = spokenLanguage(models, language)
   const name = t(SPEECH_LANGUAGES.find(({ code }) => code === spoken)!.label)

@@ -24,14 +24,11 @@ test.each([
   ['above, near the lower edge', lowButton, 200, { top: 294, maxHeight: 486 }],
   ['below to the edge, with many rows', button, 600, { top: 134, maxHeight: 458 }],
   ['above from the edge, with many rows', lowButton, 600, { top: 8, maxHeight: 486 }],
-])(
-  'the menu of a button opens %s, aligned with its right or its left edge',
-  (_, place, height, expected) => {
-    const size = { width: 150, height }
-    expect(placeMenuOfButton(place, 'right', size, window)).toEqual({ ...expected, left: 550 })
-    expect(placeMenuOfButton(place, 'left', size, window)).toEqual({ ...expected, left: 642 })
-  },
-)
+])('the menu of a button opens %s, aligned with its right or its left edge', (_, place, height, expected) => {
+  const size = { width: 150, height }
+  expect(placeMenuOfButton(place, 'right', size, window)).toEqual({ ...expected, left: 550 })
+  expect(placeMenuOfButton(place, 'left', size, window)).toEqual({ ...expected, left: 642 })
+})
 
 test('a submenu opens on the other side of its item where the window ends, and stays above the lower edge', () => {
   const size = { width: 150, height: 200 }

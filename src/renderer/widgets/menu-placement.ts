@@ -35,8 +35,8 @@ export function placeMenu({ left, top }: Point, menu: Size, window: Size): Point
 }
 
 /**
- * Places a menu below its button, or above it if the menu fits only there or has more room there. `edge` says
- * which edges of the two are aligned.
+ * Places a menu below its button. It opens above only if it doesn't fit below and has more room there. `edge`
+ * says which edges of the two are aligned.
  */
 export function placeMenuOfButton(
   button: Pick<DOMRect, 'left' | 'right' | 'top' | 'bottom'>,

@@ -4,7 +4,7 @@ export interface SelectOption {
   kind: 'option'
   value: string
   label: string
-  /** Index in the flat list of all options. */
+  /** Index of this option in the flat list of all options. */
   index: number
 }
 

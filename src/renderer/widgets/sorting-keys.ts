@@ -1,8 +1,8 @@
 import { KeyboardSensor, type KeyboardSensorProps } from '@dnd-kit/core'
 
 /**
- * Lets the user move an item of a list with the keyboard. The library's own sensor starts to listen a moment
- * after the item was picked up, and learns the item's new position a moment after each move. On a busy
+ * Lets the user move an item of a list with the keyboard. The `KeyboardSensor` of dnd-kit starts to listen a
+ * moment after the item was picked up, and learns the item's new position a moment after each move. On a busy
  * computer, keys pressed before that were lost or dropped the item one place too early. This sensor queues
  * the keys: each waits until the previous one has taken effect.
  */
@@ -37,7 +37,7 @@ export class SortingKeys extends KeyboardSensor {
     }
     // The key press that picked up the item has already passed the document, so this listener doesn't get it.
     document.addEventListener('keydown', takeTurns, { capture: true, signal: end.signal })
-    // By then the library listens, too: its timer was started before this one.
+    // By then `KeyboardSensor` listens, too: its timer was started before this one.
     setTimeout(() => {
       isListening = true
     })

@@ -21,7 +21,7 @@ export interface Toast extends ToastOptions {
 }
 
 interface ToastStackState {
-  /** The newest comes last. */
+  /** In the order in which they were shown: the newest toast is the last. */
   toasts: readonly Toast[]
   isExpanded: boolean
 }

@@ -48,7 +48,8 @@ function ToastList({ stack }: { stack: ToastStack }) {
   useLayoutEffect(() => {
     const cards = [...list.current!.children] as HTMLElement[]
     if (toasts.length > 0) setHeights(Object.fromEntries(cards.map(measuredHeight)))
-    // When a toast disappears from under the pointer or the focus, no leave or blur event follows.
+    // When a toast disappears from under the pointer or the focus, no leave or blur event collapses the
+    // stack.
     if (!list.current!.matches(':hover, :focus-within')) stack.collapse()
   }, [toasts, stack])
 

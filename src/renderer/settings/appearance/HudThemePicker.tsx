@@ -16,7 +16,7 @@ import './HudThemePicker.css'
 
 type HudTheme = UserSettings['hudTheme']
 
-/** Shows the HUD in each of its themes, with somebody speaking. */
+/** Selects the HUD's theme. Each option shows a preview of the HUD, as if the user were speaking. */
 export function HudThemePicker() {
   const { t } = useI18n()
   const change = useSettingsChange()

@@ -8,11 +8,11 @@ interface ThemeCardsProps<Value extends string>
   label: string
   value: Value
   cards: { value: Value; label: string; preview: ReactNode }[]
-  /** Also for the card that is chosen already. */
+  /** Called on every click on a card, even if the card is already selected. */
   onChoose: (value: Value) => void
 }
 
-/** One look out of a few, each with a picture of it. */
+/** Selects one of a few themes, each shown as a card with a preview. */
 export function ThemeCards<Value extends string>(props: ThemeCardsProps<Value>) {
   const { label, value, cards, onChoose, ...rest } = props
   return (

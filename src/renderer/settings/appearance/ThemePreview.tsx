@@ -4,7 +4,10 @@ import './ThemePreview.css'
 const WIDTH = 220
 const HEIGHT = 136
 
-/** The application in small, as it looks in a theme. That of the system shows one half of each. */
+/**
+ * A small picture of the application in a theme. For "system", its left half is light and its right half
+ * dark.
+ */
 export function ThemePreview({ theme }: { theme: UserSettings['theme'] }) {
   return (
     <svg

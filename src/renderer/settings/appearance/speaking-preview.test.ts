@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { FIRST_WORDS, speakOn } from './speaking-preview'
 
-test('the dots of the preview keep moving within the pill, and a page that stood still goes on where it was', () => {
+test('the preview keeps the dots moving within the pill, and after a pause they continue from where they were', () => {
   let wave = FIRST_WORDS
   const heights: number[] = []
   for (let frame = 0; frame < 600; frame++) {

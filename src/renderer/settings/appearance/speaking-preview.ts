@@ -2,7 +2,7 @@ import { stepOf, swing, type WaveColumn } from '../../widgets/hud/level-wave'
 import { moveDots, poseDots } from '../../widgets/hud/wave-dots'
 import { isWindowIdle, subscribeWindowActivity } from '../../widgets/window-activity'
 
-/** Of the five columns, while nothing moves. */
+/** Positions of the five dots in a preview that doesn't move. */
 const POSE = [-5.4, 6.2, -7.8, 5.2, -3.6]
 const REACH = 10.6
 
@@ -18,7 +18,7 @@ export const FIRST_WORDS: SpeakingWave = {
   columns: POSE.map(() => ({ lead: 0, echo: 0 })),
 }
 
-/** The wave a moment later, as if somebody went on speaking. */
+/** The wave `elapsedMs` later, as if the user kept speaking. */
 export function speakOn({ seconds: before, columns }: SpeakingWave, elapsedMs: number): SpeakingWave {
   const step = stepOf(elapsedMs)
   const seconds = before + step / 1000
@@ -31,7 +31,10 @@ export function speakOn({ seconds: before, columns }: SpeakingWave, elapsedMs: n
   return { seconds, level, columns: swing(columns, seconds, level * REACH, step) }
 }
 
-/** Moves all waves alike for as long as somebody works in the window. Gives back how to end it. */
+/**
+ * Moves the dots of all previews in the same way, as long as the user works in this window. Returns a
+ * function that stops them.
+ */
 export function previewSpeaking(waves: HTMLElement[]): () => void {
   for (const wave of waves) poseDots(wave, POSE)
   if (matchMedia('(prefers-reduced-motion: reduce)').matches) return () => {}

@@ -11,7 +11,10 @@ import { ShortcutCard } from './ShortcutCard'
 
 const CARDS = 'settings-group__card--plain shortcut-cards'
 
-/** The keys that work anywhere, and those that decide what becomes of a running dictation. */
+/**
+ * Settings for the global hotkeys, and for the keys that end a dictation with an action, such as translating
+ * it.
+ */
 export function HotkeySettings() {
   const { t } = useI18n()
   const [dictation, capsule] = [t('语音输入'), t('快速笔记')]

@@ -5,7 +5,7 @@ import './ShortcutCard.css'
 interface ShortcutCardProps {
   kind: IllustrationKind
   label: string
-  /** One recorder or more. */
+  /** One or more `HotkeySetting`s. */
   children: ReactNode
 }
 

@@ -23,7 +23,7 @@ const DRAWINGS: Record<IllustrationKind, () => ReactNode> = {
   write: WriteDrawing,
 }
 
-/** What the key does, in a short scene that plays again and again. */
+/** A short animation that shows in a loop what a hotkey does. */
 export function ShortcutIllustration({ kind }: { kind: IllustrationKind }) {
   const isPaused = useSyncExternalStore(subscribeWindowActivity, isWindowIdle)
   const Drawing = DRAWINGS[kind]

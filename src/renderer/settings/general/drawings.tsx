@@ -1,8 +1,9 @@
-// Each drawing is complete as it stands. The style sheet takes parts away and brings them back at their time.
+// The drawings of the hotkey illustrations. Each contains all its parts; the style sheet hides some of them
+// and shows them again at their time.
 import { ArrowRight, Check, Mic, Plus } from 'lucide-react'
 import type { CSSProperties, ReactNode } from 'react'
 
-/** In hundredths of the loop. */
+/** When a part appears, and how long that takes, in percent of the loop. */
 interface Timing {
   at: number
   lasting?: number
@@ -11,7 +12,7 @@ interface Timing {
 const timing = ({ at, lasting = 6 }: Timing) =>
   ({ '--at': `${at}%`, '--lasting': `${lasting}%` }) as CSSProperties
 
-/** The key at the lower left; a press is all that the user does. */
+/** The key at the lower left. Pressing it is all that the user does in an illustration. */
 function Keycap({ held = false, children }: { held?: boolean; children?: ReactNode }) {
   return (
     <g className={held ? 'sci__key sci__key--held' : 'sci__key'}>
@@ -31,7 +32,7 @@ interface LineProps extends Timing {
   title?: boolean
 }
 
-/** Words that are being written. */
+/** A line of text that is being written. */
 function TextLine({ x, y, width, title, ...when }: LineProps) {
   const height = title ? 6 : 5
   return (
@@ -51,7 +52,7 @@ interface WaveProps {
   x: number
   y: number
   heights: number[]
-  /** From one bar to the next, in milliseconds. */
+  /** Delay from one bar to the next, in milliseconds. */
   stagger: number
   width: number
 }
@@ -219,7 +220,7 @@ function ArrowDrawing({ at }: { at: number }) {
   )
 }
 
-/** Each with the corner of its link at the search bar. */
+/** Left edge of each pane, and the corner from which its link to the search bar grows. */
 const PANES = [
   [14, 'top right'],
   [74, 'top'],

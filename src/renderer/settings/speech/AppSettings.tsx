@@ -15,7 +15,7 @@ interface AppSettingsProps {
   icons: InstalledAppIcons
 }
 
-/** A setting that holds for some applications only. */
+/** A setting that applies only to the applications in a list. */
 export function AppSettings({ setting, title, switchLabel, hint, ...list }: AppSettingsProps) {
   const change = useSettingsChange()
   const current = useSettings(settings => settings[setting])

@@ -7,7 +7,7 @@ import { Select } from '../../widgets/Select'
 import { SettingRow } from '../../widgets/SettingRow'
 import { groupAsrScenes } from './scene-groups'
 
-/** The vocabularies that the user's account is offered. There may be none. */
+/** Selects a speech scene, the vocabulary of a trade or subject. Hidden if the user's account has none. */
 export function AsrSceneSelect() {
   const { t } = useI18n()
   const change = useSettingsChange()
@@ -40,7 +40,10 @@ export function AsrSceneSelect() {
   )
 }
 
-/** Asked for each time the tab is shown, and in each language. The last one stays until then. */
+/**
+ * Loads the scenes each time the tab is shown, and again in each new language. Until then the previous ones
+ * stay.
+ */
 function useSceneCatalog(): AsrSceneCatalog | null {
   const api = useDesktopApi()
   const { language } = useI18n()

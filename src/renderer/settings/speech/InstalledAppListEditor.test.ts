@@ -12,7 +12,7 @@ afterAll(() => page?.close())
 const app = (name: string, identifier: string) => ({ id: identifier, name, identifier })
 const numbered = Array.from({ length: 100 }, (_, index) => app(`App ${index}`, `org.app${index}`))
 
-test('applications that could not be listed are listed when the user wants to search them', async () => {
+test('if the applications could not be listed, that is tried again when the user wants to search them', async () => {
   await expect.poll(() => page.call('alerts')).toEqual(['The apps can’t be listed. Please try again later.'])
   await page.call('install', [
     app('Mail', 'com.mail'),
@@ -25,7 +25,7 @@ test('applications that could not be listed are listed when the user wants to se
   expect(await page.call('listed')).toEqual(['O Old Chat com.old Not installed', 'M Mail com.mail'])
 })
 
-test('one is found by words of its name and its identifier, and added by keyboard', async () => {
+test('an application is found by words of its name and identifier, and can be added with the keyboard', async () => {
   await page.type('maker COD')
   await expect.poll(() => page.call('found')).toEqual(['C Code com.maker.code', 'C Codec com.maker.codec'])
   await page.press('ArrowDown', 'Enter')
@@ -39,7 +39,7 @@ test('one is found by words of its name and its identifier, and added by keyboar
   expect(await page.hear()).toBe('button Delete')
 })
 
-test('icons are asked for as far as the user scrolls, and a little further', async () => {
+test('icons are loaded as far as the user scrolls, and a little further', async () => {
   const configured = 3
   expect(await page.call('iconsWanted')).toBe(configured + 24)
   await page.click('input')

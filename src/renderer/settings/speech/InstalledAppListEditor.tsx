@@ -16,7 +16,7 @@ interface InstalledAppListEditorProps {
   icons: InstalledAppIcons
 }
 
-/** The applications for which a setting holds. */
+/** Edits the list of applications to which a setting applies. */
 export function InstalledAppListEditor(props: InstalledAppListEditorProps) {
   const { apps, onChange, emptyText, installed, icons } = props
   const { t } = useI18n()

@@ -9,18 +9,18 @@ import type { InstalledAppIcons, InstalledAppList } from './installed-apps'
 interface InstalledAppPickerProps {
   installed: InstalledAppList
   icons: InstalledAppIcons
-  /** Identifiers of those that can't be picked any more. */
+  /** Identifiers of the applications that are already in the list and can't be added again. */
   taken: readonly string[]
   onAdd: (app: InstalledApp) => void
 }
 
-/** Finds an application of this computer by its name: one is chosen, then added. */
+/** Finds an installed application by its name. The user first selects it, then adds it to the list. */
 export function InstalledAppPicker({ installed, icons, taken, onAdd }: InstalledAppPickerProps) {
   const { t } = useI18n()
   const [query, setQuery] = useState('')
   const [chosen, setChosen] = useState<InstalledApp | null>(null)
   const [isOpen, setOpen] = useState(false)
-  /** The place of the one that Enter chooses. */
+  /** Index of the application that Enter selects. */
   const [highlight, setHighlight] = useState(0)
   const [iconCount, setIconCount] = useState(ICONS_AHEAD)
   const menuId = useId()

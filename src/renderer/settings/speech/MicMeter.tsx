@@ -9,7 +9,7 @@ const GAP = (WIDTH - MIC_TEST_BARS * BAR_WIDTH) / (MIC_TEST_BARS + 1)
 const QUIET_LEVEL = 0.1
 const LOUD_LEVEL = 0.98
 
-/** How loud the microphone is, and whether that will do. */
+/** Shows how loud the microphone is, and whether that is too quiet or too loud. */
 export function MicMeter({ bars, level }: Pick<RunningMicTest, 'bars' | 'level'>) {
   const { t } = useI18n()
   const advice =
@@ -22,7 +22,7 @@ export function MicMeter({ bars, level }: Pick<RunningMicTest, 'bars' | 'level'>
           const height = Math.max(3, bar * 44)
           return (
             <rect
-              // biome-ignore lint/suspicious/noArrayIndexKey: a bar is its place
+              // biome-ignore lint/suspicious/noArrayIndexKey: the bars keep their order
               key={index}
               x={GAP + index * (BAR_WIDTH + GAP)}
               y={(HEIGHT - height) / 2}

@@ -12,7 +12,8 @@ export function MicrophoneSettings() {
   const change = useSettingsChange()
   const devices = useSnapshot(snapshot => snapshot.devices)
   const preferredDeviceId = useSettings(settings => settings.preferredDeviceId)
-  // One that was unplugged is kept in mind; until it is back the system's default serves.
+  // While the selected microphone is unplugged, the system's default is used and shown. The setting itself
+  // stays.
   const deviceId = devices.some(({ id }) => id === preferredDeviceId) ? preferredDeviceId : ''
 
   return (

@@ -8,13 +8,16 @@ import { Button } from '../../widgets/Button'
 import { SettingRow } from '../../widgets/SettingRow'
 import { MicMeter } from './MicMeter'
 
-/** Shows whether the microphone hears the user. The test ends when they leave the tab or choose another device. */
+/**
+ * Tests whether the microphone hears the user. The test ends when the user leaves the tab or selects another
+ * device.
+ */
 export function MicrophoneTestPanel({ deviceId }: { deviceId: string }) {
   const { t } = useI18n()
   const api = useDesktopApi()
   const [test] = useState(() => new MicTest(api))
   const state = useSyncExternalStore(test.subscribe, test.read)
-  // biome-ignore lint/correctness/useExhaustiveDependencies: another device ends the test of this one
+  // biome-ignore lint/correctness/useExhaustiveDependencies: selecting another device ends the test
   useEffect(() => test.stop, [test, deviceId])
 
   const isRunning = state.phase === 'running'

@@ -8,7 +8,7 @@ import { PunctuationModeList } from './PunctuationModeList'
 import { SwitchRow } from './SwitchRow'
 import './SpeechTab.css'
 
-/** How dictations are heard, written and delivered. */
+/** Settings for how dictations are recorded, recognised and delivered. */
 export function SpeechTab() {
   const { t } = useI18n()
   const applications = { installed: useInstalledApps(), icons: useInstalledAppIcons() }

@@ -8,7 +8,7 @@ interface SwitchRowProps {
   hint?: string
 }
 
-/** A setting that is on or off. */
+/** A row with a switch for a setting that is on or off. */
 export function SwitchRow({ setting, label, hint }: SwitchRowProps) {
   const change = useSettingsChange()
   const checked = useSettings(settings => settings[setting])

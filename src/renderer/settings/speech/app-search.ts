@@ -1,10 +1,10 @@
 import type { InstalledApp } from '#shared/settings/schema'
 
-/** Icons are asked for a little ahead of what can be seen. */
+/** Number of rows below the visible ones whose icons are loaded in advance. */
 export const ICONS_AHEAD = 24
 export const APP_ROW_HEIGHT = 48
 
-/** Those whose name and identifier together hold every word. */
+/** Finds the applications whose name and identifier together contain every word of the query. */
 export function findApps(apps: readonly InstalledApp[], query: string): InstalledApp[] {
   const words = query.toLowerCase().split(/\s+/)
   return apps.filter(({ name, identifier }) => {
@@ -13,7 +13,7 @@ export function findApps(apps: readonly InstalledApp[], query: string): Installe
   })
 }
 
-/** How many rows from the top want icons, in a list that is scrolled so far. */
+/** Number of rows, from the top of the list, whose icons are needed at its scroll position. */
 export function wantedIconCount({
   scrollTop,
   clientHeight,

@@ -6,11 +6,14 @@ export interface InstalledAppList {
   apps: readonly InstalledApp[]
   loading: boolean
   loadFailed: boolean
-  /** Only while there are none. */
+  /** Loads the applications, but only while there are none. */
   load: () => Promise<void>
 }
 
-/** The applications of this computer. They are read once; while there are none, each time the tab is shown. */
+/**
+ * The applications installed on this computer. They are loaded once; if none were found, again each time the
+ * tab is shown.
+ */
 export function useInstalledApps(): InstalledAppList {
   const api = useDesktopApi()
   const [list, setList] = useState({ apps: [] as InstalledApp[], loading: true, loadFailed: false })
@@ -33,9 +36,9 @@ export function useInstalledApps(): InstalledAppList {
 }
 
 export interface InstalledAppIcons {
-  /** By the application's identifier. */
+  /** URLs of the icons, by the application's identifier. */
   urls: ReadonlyMap<string, string>
-  /** Asks for those that are neither there nor on their way. */
+  /** Loads the icons that are neither loaded nor being loaded yet. */
   load: (identifiers: string[]) => void
 }
 

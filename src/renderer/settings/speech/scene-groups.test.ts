@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { groupAsrScenes } from './scene-groups'
 
-test('the default scene comes first, then the categories, then what belongs to none; each scene once', () => {
+test('the default scene comes first, then the categories, then scenes without a category; each scene appears once', () => {
   const scene = (id: string, category: string | null = null) => ({
     id,
     category,

@@ -5,7 +5,10 @@ export interface AsrSceneGroup {
   scenes: AsrScene[]
 }
 
-/** The default scene, then each category with its scenes, then what belongs to none. */
+/**
+ * Groups the speech scenes for a menu: the default scene, then each category with its scenes, then scenes
+ * without a known category.
+ */
 export function groupAsrScenes({ defaultSceneId, categories, scenes }: AsrSceneCatalog): AsrSceneGroup[] {
   const isDefault = ({ id }: AsrScene) => id === defaultSceneId
   const others = scenes.filter(scene => !isDefault(scene))

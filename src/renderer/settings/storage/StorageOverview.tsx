@@ -8,7 +8,7 @@ interface StorageOverviewProps {
   isLoading: boolean
 }
 
-/** What the recordings take, beside the disk that they lie on where that can be measured. */
+/** Shows how much space the recordings take, and how full their disk is, if that can be measured. */
 export function StorageOverview({ info, isLoading }: StorageOverviewProps) {
   const { t } = useI18n()
   if (!info) return isLoading && <p className="storage-overview__status">{t('计算存储用量…')}</p>

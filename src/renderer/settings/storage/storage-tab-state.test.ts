@@ -6,7 +6,7 @@ import { type StorageTabAction, storageTabReducer, UNKNOWN_STORAGE } from './sto
 const info = (fileCount: number, orphanCount = 0) => ({ fileCount, orphanCount }) as RecordingStorageInfo
 const after = (...actions: StorageTabAction[]) => actions.reduce(storageTabReducer, UNKNOWN_STORAGE)
 
-test('the figures are those of the newest request, and stay when it fails', () => {
+test('the sizes shown are those of the newest request, and stay when a request fails', () => {
   const loaded = after(
     { type: 'load', request: 1 },
     { type: 'load', request: 2 },
@@ -19,7 +19,7 @@ test('the figures are those of the newest request, and stay when it fails', () =
   expect(failed.reduce(storageTabReducer, loaded)).toEqual({ phase: 'error', request: 3, info: info(2) })
 })
 
-test('recordings are deleted once, and only where there are some; nothing is measured meanwhile', () => {
+test('recordings are deleted only if there are any, and no other request starts meanwhile', () => {
   const ready = after({ type: 'load', request: 1 }, { type: 'loaded', request: 1, info: info(3) })
   expect(storageTabReducer(ready, { type: 'cleanOrphans.start' })).toBe(ready)
   const cleaning = storageTabReducer(ready, { type: 'cleanAll.start' })

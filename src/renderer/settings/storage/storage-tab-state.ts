@@ -2,9 +2,9 @@ import type { RecordingStorageInfo } from '#shared/history/records'
 
 export interface StorageTabState {
   phase: 'loading' | 'ready' | 'error' | 'cleaning_orphans' | 'cleaning_all'
-  /** Of the newest request for the figures. */
+  /** Number of the newest request for the sizes of the recordings. */
   request: number
-  /** The last figures that were known. */
+  /** The last known sizes of the recordings and of their disk. */
   info: RecordingStorageInfo | null
 }
 
@@ -23,7 +23,7 @@ export function isCleaning({ phase }: StorageTabState): boolean {
   return phase === 'cleaning_orphans' || phase === 'cleaning_all'
 }
 
-/** An action whose time has not come, or is over, changes nothing. */
+/** Ignores actions that don't fit the current phase, and responses to older requests. */
 export function storageTabReducer(state: StorageTabState, action: StorageTabAction): StorageTabState {
   const { phase, request, info } = state
   const isAwaited = 'request' in action && phase === 'loading' && action.request === request

@@ -7,7 +7,10 @@ import { useReducerStore } from '../../base/useReducerStore'
 import { useToast } from '../../widgets/toasts'
 import { storageTabReducer, UNKNOWN_STORAGE } from './storage-tab-state'
 
-/** What the recordings take, read anew each time it is shown, and how to take less. */
+/**
+ * Loads how much space the recordings take, each time the tab is shown, and offers functions that delete
+ * them.
+ */
 export function useStorage() {
   const api = useDesktopApi()
   const toast = useToast()
@@ -15,7 +18,7 @@ export function useStorage() {
   const limit = useSnapshot(({ settings }) => settings.storageLimitMB)
   const [state, store] = useReducerStore(() => UNKNOWN_STORAGE, storageTabReducer)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: under a new limit recordings may have gone
+  // biome-ignore lint/correctness/useExhaustiveDependencies: a new limit may have deleted recordings
   useEffect(() => {
     const request = store.read().request + 1
     if (!store.send({ type: 'load', request })) return

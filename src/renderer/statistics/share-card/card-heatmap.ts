@@ -13,12 +13,12 @@ const GRID_WIDTH = LEFT + WIDTH - MARGIN - GRID_LEFT
 const GAP = 4
 const LARGEST_CELL = 23
 const CELL_RADIUS = 4
-/** From the grid down to the last line of text. */
+/** Distance from the grid down to the text of the legend. */
 const LEGEND_DROP = 46
 const WEEKDAYS = [...'SMTWTFS']
 const SWATCH = { size: 11, step: 15, radius: 2 }
 
-/** More weeks than fit at full size make the cells smaller. */
+/** Computes the size of the heat map on the card. If there are too many weeks, its cells become smaller. */
 export function layOutCardHeatmap(weekCount: number) {
   const columns = Math.max(1, weekCount)
   const cell = Math.min(LARGEST_CELL, Math.floor((GRID_WIDTH - GAP * (columns - 1)) / columns))

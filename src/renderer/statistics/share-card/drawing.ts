@@ -3,7 +3,7 @@ import type { ValuePart } from '../format'
 export type Drawing = CanvasRenderingContext2D
 
 interface TextStyle {
-  /** Weight and size, as in "600 22". */
+  /** Weight and size in pixels, as in "600 22". */
   font: string
   colour: string
 }
@@ -15,7 +15,7 @@ function setStyle(drawing: Drawing, { font, colour }: TextStyle): void {
   drawing.fillStyle = colour
 }
 
-/** Answers how wide it is. */
+/** Draws a text and returns its width. */
 export function drawText(
   drawing: Drawing,
   text: string,
@@ -33,7 +33,7 @@ export function measureText(drawing: Drawing, text: string, style: TextStyle): n
   return drawing.measureText(text).width
 }
 
-/** Numbers with their units behind them, as in "2 hr 5 min". */
+/** Draws numbers, each followed by its unit, as in "2 hr 5 min". */
 export function drawValueParts(
   drawing: Drawing,
   x: number,

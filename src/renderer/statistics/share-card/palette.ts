@@ -1,11 +1,14 @@
-/** The card's own colours: a picture keeps them when the window's change. */
+/**
+ * Colours of the statistics card that users share as a picture. They are fixed values, because a picture
+ * can't follow the window's theme.
+ */
 export interface CardPalette {
   ground: string
   card: string
   cardEdge: string
   ink: string
   softInk: string
-  /** By the level of a day's activity. */
+  /** Colours of the heat map's days, by their level of activity. */
   heat: readonly [string, string, string, string, string]
   future: string
   futureEdge: string

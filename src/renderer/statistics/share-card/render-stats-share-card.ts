@@ -9,20 +9,22 @@ import { type CardPalette, DARK_CARD, LIGHT_CARD } from './palette'
 
 interface StatsShareCard {
   stats: DictationStats
-  /** Those on the screen. */
+  /** The weeks of the heat map that are on the screen. */
   weeks: readonly HeatmapWeek[]
   language: ResolvedUiLanguage
   dark: boolean
 }
 
-/** Sharp on dense displays, too. */
+/** Makes the picture sharp on high-resolution displays, too. */
 const SCALE = 2
 const WIDTH = 720
 const MARGIN = 40
 const CONTENT_WIDTH = WIDTH - 2 * MARGIN
 const FIGURE = { top: 98, width: 314, height: 90, gap: 12 }
 
-/** A PNG as a data URL; undefined where the browser can't draw. */
+/**
+ * Draws the statistics card and returns it as a PNG in a data URL, or `undefined` if the browser can't draw.
+ */
 export function renderStatsShareCard({ stats, weeks, language, dark }: StatsShareCard): string | undefined {
   const palette = dark ? DARK_CARD : LIGHT_CARD
   const height = layOutCardHeatmap(weeks.length).bottom + 36

@@ -6,15 +6,15 @@ import type { ShareMode, StatsStore } from '../stats-reducer'
 interface ShareServices {
   api: Pick<PageApi, 'copyStatsImage' | 'saveStatsImage'>
   store: StatsStore
-  /** A PNG as a data URL. */
+  /** Returns a PNG in a data URL, or `undefined` if drawing fails. */
   drawCard: (stats: DictationStats, weeks: HeatmapWeek[]) => string | undefined
-  /** Of a text to be translated. */
+  /** `text` is a translation key. */
   showToast: (text: string) => void
 }
 
 const FAILED = '生成统计卡片失败'
 
-/** Gives the user a picture of what is on the screen. */
+/** Copies or saves a picture of the statistics that are on the screen. */
 export async function shareStatsCard(mode: ShareMode, { api, store, drawCard, showToast }: ShareServices) {
   const { load, pageOffset, nextRequestId: requestId } = store.read()
   if (!load.data || !store.send({ type: 'begin_share', mode })) return
@@ -31,6 +31,6 @@ export async function shareStatsCard(mode: ShareMode, { api, store, drawCard, sh
     console.error('[nuv-renderer] share stats card failed', error)
     return FAILED
   })
-  // Whoever has left the page meanwhile isn't told.
+  // If the user has left the page meanwhile, the store refuses the action, and no message appears.
   if (store.send({ type: 'end_share', requestId }) && outcome) showToast(outcome)
 }

@@ -32,7 +32,10 @@ export function HudStopPicture() {
   )
 }
 
-/** The icon that replaces the stop button when there is nothing that the button could stop. */
+/**
+ * Replaces the stop button when the recording has ended, and during dictations that are stopped in the page
+ * that started them.
+ */
 export function HudStopMark() {
   return (
     <span className="hud-side" aria-hidden>
