@@ -1,5 +1,5 @@
-// What a dictation needs from the rest of the application. Every function of this folder that needs any of it
-// takes the whole record as its first argument. Sessions start, stop and cancel each other through `base/host`.
+// What the dictation needs from other features. Functions in this folder take the whole record as their first
+// argument. To start, stop or cancel a dictation, they call `base/host`.
 
 import type { WireEvents } from '#shared/runtime/events'
 import type { UserSettings } from '#shared/settings/schema'
@@ -20,11 +20,11 @@ export interface DictationCollaborators {
   runtime: RuntimeClient
   settings: Pick<SettingsStore, 'read'>
   telemetry: Telemetry
-  /** Throws `AsrSessionError` when the back end refuses one. */
+  /** Requests a speech session. Throws `AsrSessionError` when the back end refuses it. */
   createAsrSession(): Promise<RealtimeAsrSession>
-  /** The back end, in the name of the user. */
+  /** Sends requests to the back end as the signed-in user. */
   backend: Pick<AuthorizedClient, 'request'>
-  /** Without an access token nobody is signed in. */
+  /** The stored sign-in. Without an access token in it, no user is signed in. */
   signIn: Pick<AuthStore, 'read'>
   history: Pick<HistoryStore, 'append' | 'remove' | 'storedIds' | 'updateAudioFlag'>
   notes: Pick<NotesStore, 'append' | 'storedIds'>
@@ -32,9 +32,12 @@ export interface DictationCollaborators {
   warm: WarmSessions
   phoneMic: PhoneMicrophone
   versions: VersionGate
-  /** A dictation has been recorded whose text has to wait for the speech model of its language. */
+  /**
+   * Called when a recorded dictation has no text yet, because the speech model of its language isn't
+   * available. Adds the text to the history once the model is ready.
+   */
   bringLateTexts(): void
-  /** The small window for notes makes room for the HUD. */
+  /** Closes the quick notes window, to make room for the HUD. */
   closeCapsule(): void
   /** Features that take the text of some dictations. */
   textDestinations(): readonly TextDestination[]
@@ -45,11 +48,16 @@ export interface DictationServices extends DictationCollaborators {
   microphoneTest: MicrophoneTest
 }
 
-/** The sound of dictations, by session id. The runtime program has written it when a stop is answered. */
+/**
+ * The recordings of dictations, by session id. A recording is complete once the runtime program has answered
+ * the stop.
+ */
 export interface Recordings {
   hasRecording(sessionId: string): Awaitable<boolean>
   deleteRecordingFile(sessionId: string): Awaitable<boolean>
-  /** Notes keep their sound apart from the history. False when there is none. */
+  /**
+   * Moves a recording from the folder of the history to that of the notes. False when there is no recording.
+   */
   promoteRecordingToNote(sessionId: string): Awaitable<boolean>
   rollbackPromotedNoteRecording(sessionId: string): Awaitable<boolean>
   /** Makes room for the recording of this session by deleting the oldest ones. */
@@ -57,32 +65,43 @@ export interface Recordings {
 }
 
 export interface VersionGate {
-  /** Bounded; never fails. */
+  /** Resolves after the first check for required updates, or after a timeout. Never rejects. */
   waitForFirstCheck(): Promise<void>
   isUpdateRequired(): boolean
 }
 
-/** Speech sessions that stand ready before anybody speaks. */
+/** Speech sessions that are opened in advance, so that a dictation starts at once. */
 export interface WarmSessions {
-  /** The user is here again. */
+  /** Called when a dictation starts. Ends the pause that begins when the user is idle for long. */
   dictationStarted(): void
-  /** Always asked anew: a session that stands ready may have been made for a microphone that is gone. */
+  /**
+   * The microphone that a dictation would use now. Never cached, since a prepared session may be for a
+   * microphone that was unplugged.
+   */
   resolveWarmAudioDevice(settings: UserSettings): Promise<string>
-  /** Settles when no stream is being opened ahead any more. */
+  /** Resolves when no stream is being opened in advance any more. */
   awaitWarmPreconnect(): Promise<void>
   claimPrewarmedSession(scope: Omit<WarmSessionScope, 'sampleRate'>): PrewarmedAsrSession | null
 
-  /** That of the persistent channel, while it is up, its credential is valid and it belongs to this user. */
+  /**
+   * The session of the persistent channel. `null` while the channel is down, when its token has expired, or
+   * when it belongs to another user.
+   */
   channelSession(userId: string): RealtimeAsrSession | null
-  /** A session made in the meantime renews the credential of a channel that is up. */
+  /**
+   * Gives the persistent channel the token of a newer session, if the channel is up and belongs to this user.
+   */
   renewChannelSession(session: RealtimeAsrSession, userId: string): void
 
-  /** The runtime program took the warm stream for this dictation: another has to be made. */
+  /**
+   * Called when the dictation has taken over the stream that was opened in advance. Schedules the opening of
+   * another one.
+   */
   armWarmRebuildDeadline(sessionId: string): void
-  /** At the end of every dictation. */
+  /** Called at the end of every dictation. Prepares a session for the next one. */
   dictationEnded(): void
 
-  // What the runtime program tells.
+  // Handlers for events of the runtime program.
   channelReady(): void
   channelUnavailable(): void
   channelRejected(rejection: WireEvents['channel-rejected']): void

@@ -18,7 +18,7 @@ import { startSession } from './start/session-start'
 import { handleRetryRealtimePolish } from './stop/polish-retry'
 import { stopSession } from './stop/session-stop'
 
-/** From the key to the text. */
+/** The dictation feature: everything from pressing the hotkey to delivering the text. */
 export function createDictation(
   collaborators: DictationCollaborators,
   userDataFolder: string,
@@ -68,11 +68,13 @@ export function createDictation(
     },
     stop() {
       hasStopped = true
-      // With the newest words, should the next start have to record it.
+      // Save the latest text. If the dictation can't be added to the history during the quit, the next start
+      // does it.
       file.follow()
       for (const remove of undo.splice(0)) remove()
     },
-    // It waits for the runtime program, which may have stopped answering.
+    // End the microphone test only now, under the deadline of the quit: this waits for the runtime program,
+    // which may hang.
     shutDown: () => services.microphoneTest.endMicTest(),
   }
 }

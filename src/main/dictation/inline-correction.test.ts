@@ -31,7 +31,7 @@ const correct = (request: CorrectTextRequest) => requests.correctText!(page, req
 const shown = () => page.received('nuv:correct-text-partial')
 const event = (told: object) => `data: ${JSON.stringify(told)}\n\n`
 
-/** Says one word and then nothing, until it is aborted. */
+/** A response that sends one word and then nothing more until the request is aborted. */
 function unfinishedStream(signal: AbortSignal): Response {
   const encoder = new TextEncoder()
   return new Response(
@@ -44,7 +44,7 @@ function unfinishedStream(signal: AbortSignal): Response {
   )
 }
 
-test('some modes show the text while it is written, the others when it is done', async () => {
+test('in some modes the page gets the corrected text while it grows, in others only when it is complete', async () => {
   answer = path =>
     path.endsWith('/stream')
       ? new Response(
@@ -58,7 +58,7 @@ test('some modes show the text while it is written, the others when it is done',
   expect(shown()).toEqual([{ text: 'We ' }, { text: 'We met.' }])
 })
 
-test('a long text that is written fast reaches the page in few steps', async () => {
+test('a long text that arrives quickly is sent to the page in few updates', async () => {
   const words = Array.from({ length: 5_000 }, () => event({ type: 'delta', text: 'word ' }))
   answer = () => new Response(words.join('') + event({ type: 'done' }))
   const { text } = await correct({ text: 'words', mode: 'note-polish' })
@@ -66,7 +66,7 @@ test('a long text that is written fast reaches the page in few steps', async () 
   expect(shown().length).toBeLessThan(100)
 })
 
-test('a newer correction takes the place of the running one, and the user can end it', async () => {
+test('a new correction aborts the running one, and the user can cancel a correction', async () => {
   answer = (_path, signal) => unfinishedStream(signal)
   const first = correct({ text: 'a', mode: 'correction' })
   const second = correct({ text: 'b', mode: 'correction' })
@@ -76,7 +76,7 @@ test('a newer correction takes the place of the running one, and the user can en
   await expect(second).rejects.toThrow('cancelled-by-user')
 })
 
-test('failures are told in our own words', async () => {
+test('a failed correction is explained by a message of the application, not of the back end', async () => {
   answer = () => Response.json({ error: { code: 'content_filtered', message: 'policy 17' } }, { status: 422 })
   await expect(correct({ text: 'a', mode: 'structure' })).rejects.toThrow('This content cannot be processed.')
   answer = () => Response.json({ error: { code: 'server_error' } }, { status: 503 })

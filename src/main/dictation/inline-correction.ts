@@ -1,4 +1,4 @@
-// Has a text that stands on a page rewritten by the back end.
+// Lets the back end correct or rewrite text in a page.
 import type { Page } from '#desktop/contract'
 import type { CorrectTextRequest } from '#shared/notes/requests'
 import { DEFAULT_PROFESSION } from '#shared/settings/vocabulary'
@@ -15,7 +15,9 @@ const STREAMED_MODES = ['correction', 'note-polish']
 
 type Services = Pick<DictationCollaborators, 'backend' | 'signIn' | 'settings'>
 
-/** One correction runs at a time, whichever page asked for it. */
+/**
+ * Only one correction runs at a time. A new one aborts the running one, even if another page requested it.
+ */
 export function inlineCorrectionRequests(services: Services): RequestHandlers {
   let inlineCorrectionAbort: AbortController | null = null
   return {
@@ -26,7 +28,7 @@ export function inlineCorrectionRequests(services: Services): RequestHandlers {
       inlineCorrectionAbort = abort
       try {
         const text = await correct(services, page, request, abort.signal)
-        // An aborted stream ends with what had come until then.
+        // An aborted stream resolves to the partial text received until then. That isn't a result.
         abort.signal.throwIfAborted()
         return { text }
       } catch (error) {
@@ -70,7 +72,7 @@ async function correct(
 
 function explain(error: unknown): string {
   if (!(error instanceof BackendPolishError)) return classifyError({ category: 'connection' }).message
-  // With the code of a service that is down, the user would read that speech recognition is.
+  // The message for `server_error` says that speech recognition is unavailable, which would be wrong here.
   const code = error.code === 'server_error' ? 'upstream_error' : error.code
   return classifyError({ ...error, code }).message
 }

@@ -1,18 +1,18 @@
-// How what the runtime program reports shows in a record of the session's state.
+// Applies events of the runtime program to the session state that pages show.
 import type { DictationSession } from '#shared/dictation/records'
 import type { WireEvents } from '#shared/runtime/events'
 
 export interface ProjectedSession<Session = DictationSession> {
   activeSession: Session | null
-  /** Everything recognised so far. */
+  /** All text recognised so far. */
   activePartialText: string | null
-  /** The end of it that may still change. */
+  /** The last part of the recognised text, which may still change. */
   activePartialRawText: string | null
 }
 
 type MinimalSession = Pick<DictationSession, 'sessionId' | 'state'>
 
-/** True when there is something new to show. */
+/** Stores newly recognised text. Returns true if the text has changed and pages should show it. */
 export function applyPartialTextUpdate(
   state: ProjectedSession<MinimalSession>,
   { sessionId, visibleText, partialText }: WireEvents['asr-visible'],
@@ -25,7 +25,7 @@ export function applyPartialTextUpdate(
   return true
 }
 
-/** False when this session was not waiting for it. */
+/** Changes the state of the session from starting to recording. Returns false if it wasn't starting. */
 export function markSessionRecording<Session extends MinimalSession>(
   state: Pick<ProjectedSession<Session>, 'activeSession'>,
   sessionId: string,

@@ -16,7 +16,7 @@ afterEach(async () => {
   vi.restoreAllMocks()
 })
 
-test('a field of our own pages stops only the dictation that is for it', async () => {
+test('the dictation button of a text field in a page stops only a dictation that was started for such a field', async () => {
   mainState.activeSession = sampleSession()
   expect(await dictation.ask('toggleAppInputSession')).toBeNull()
   expect(mainState.activeSession).toMatchObject({ state: 'recording' })
@@ -26,7 +26,7 @@ test('a field of our own pages stops only the dictation that is for it', async (
   expect(await starting).toMatchObject({ action: 'composer', stopQueued: true })
 })
 
-test('a selection of the note editor is edited by voice, one at a time', async () => {
+test('text selected in the note editor can be edited by voice, but not while another dictation runs', async () => {
   const edit = { selectedText: 'teh', noteId: 'n', from: 1, to: 4 }
   expect(await dictation.ask('startNoteVoiceEdit', { ...edit, selectedText: ' ' })).toEqual({
     ok: false,
@@ -50,7 +50,7 @@ test('a selection of the note editor is edited by voice, one at a time', async (
   expect(append).toHaveBeenCalledExactlyOnceWith(expect.objectContaining({ rawText: 'correct it' }))
 })
 
-test('a test of the microphone keeps nothing, and makes way for another and for a dictation', async () => {
+test('a microphone test keeps no recording, and ends when another test or a dictation starts', async () => {
   const folders = () =>
     dictation.program.asked
       .flatMap(({ body }) => (body as { recordingsDir?: string } | undefined)?.recordingsDir ?? [])
@@ -71,7 +71,7 @@ test('a test of the microphone keeps nothing, and makes way for another and for 
   await expect(dictation.ask('startMicTest', '')).rejects.toThrow('mic_busy')
 })
 
-test('a test of the microphone ends with the window in which it is watched', async () => {
+test('a microphone test ends when the main window is hidden', async () => {
   const window = installFakeDesktop().windows.create({ width: 1, height: 1, page: {} })
   mainState.mainWindow = window
   dictation.program.answers['/sessions/session-1/levels'] = { levels: [0.5] }

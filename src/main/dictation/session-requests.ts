@@ -1,4 +1,4 @@
-// What pages ask of the dictation.
+// Answers the requests of pages to dictate, to edit a note by voice and to test the microphone.
 import type { DictationSession, TranscriptionResult } from '#shared/dictation/records'
 import type { SessionStopOptions } from '../base/dictation-records'
 import { cancelSession, startSession, stopSession } from '../base/host'
@@ -14,7 +14,9 @@ export function sessionRequests(services: DictationServices): RequestHandlers {
     startSession: () => startSession(),
     stopSession: () => stop(),
     toggleSession: () => (runningAction() ? stop() : startSession()),
-    /** Text for the field of the page itself leaves every other dictation alone. */
+    /**
+     * Starts or stops a dictation into a text field of the page. Does nothing while any other dictation runs.
+     */
     toggleAppInputSession() {
       const action = runningAction()
       if (!action) return startSession('dictation', { action: 'composer' })
@@ -40,17 +42,19 @@ export function sessionRequests(services: DictationServices): RequestHandlers {
     async cancelNoteVoiceEdit(_page, { sessionId }) {
       const { activeSession, activePartialText } = mainState
       if (activeSession?.sessionId !== sessionId || !isNoteVoiceEdit(activeSession)) return
-      // Who only turns to another page hasn't given up what they said.
+      // The page may have cancelled only because the user left the note: keep the recognised text in the
+      // history.
       await cancelSession({ keepsWords: Boolean(activePartialText) })
     },
 
     async startMicTest(_page, deviceId = '') {
-      // A dictation that only begins needs the microphone too. The refusal reads like that of the runtime program.
+      // A dictation that is still starting needs the microphone, too. The error has the same form as the
+      // runtime program's, so that the page shows the same message.
       if (runningAction()) throw new Error(JSON.stringify({ code: 'mic_busy' }))
       return microphoneTest.beginMicTest(deviceId)
     },
     async getMicTestLevels(_page, sessionId) {
-      // The page of a closed window goes on, but nobody looks at the meter any more.
+      // The page of a hidden window keeps requesting levels, but the user no longer sees them: end the test.
       if (mainState.mainWindow?.isVisible() === false) await microphoneTest.endMicTest(sessionId)
       return microphoneTest.readMicTestLevels(sessionId)
     },

@@ -1,9 +1,10 @@
-// How a start went, timed from the key to the first text. Each start is reported once.
+// Measures how long each step takes from the hotkey to the first recognised text. Each start is reported to
+// telemetry once.
 import type { StartupTelemetryRecord } from '../base/dictation-records'
 import { mainLog } from '../base/log'
 import type { Telemetry } from '../telemetry/telemetry'
 
-/** What may still be missing then doesn't come any more. */
+/** Time after which a start is reported even if the first sound or the first text is still missing. */
 const STARTUP_TELEMETRY_FORCE_MS = 1_500
 
 export type StartupFailureStage =
@@ -13,7 +14,10 @@ type Moment = {
   [Key in keyof StartupTelemetryRecord]-?: Key extends `${string}At` ? Key : never
 }[keyof StartupTelemetryRecord]
 
-/** Where the record keeps each moment that the log names, and since when it has taken. */
+/**
+ * For each phase in the log: the field of the record that stores its time, and the field with the time from
+ * which its duration is measured.
+ */
 const MOMENTS = {
   recording_start_cue_played: ['soundCuePlayedAt'],
   recording_start_cue_done: ['soundCueDoneAt', 'soundCuePlayedAt'],
@@ -40,7 +44,7 @@ export function createStartupTelemetry(hotkeyAt: number): StartupTelemetryRecord
   }
 }
 
-/** Now. */
+/** Stores the current time for a phase, and logs the phase. */
 export function mark(
   record: StartupTelemetryRecord,
   phase: keyof typeof MOMENTS,
@@ -60,7 +64,10 @@ export function mark(
   mainLog(`[nuv][startup-waterfall] ${JSON.stringify(line)}`)
 }
 
-/** With `force` it does without the first sound and the first text. */
+/**
+ * Reports the start to telemetry once all its times are known. With `force`, those of the first sound and the
+ * first text may be missing.
+ */
 export function finalizeStartupTelemetry(
   telemetry: Telemetry,
   record: StartupTelemetryRecord,
@@ -72,7 +79,10 @@ export function finalizeStartupTelemetry(
   sendOnce(telemetry, record)
 }
 
-/** Now if everything is known, else as soon as it is, or when nothing more will come. */
+/**
+ * Reports the start now if all its times are known. Otherwise tries again after STARTUP_TELEMETRY_FORCE_MS,
+ * then without waiting for the first sound and text.
+ */
 export function finalizeStartupSoon(telemetry: Telemetry, record: StartupTelemetryRecord): void {
   finalizeStartupTelemetry(telemetry, record)
   setTimeout(

@@ -1,7 +1,7 @@
 import { mainLog } from '../base/log'
 import { mainState } from '../base/state'
 
-/** How long a stopped dictation takes to become text, step by step. */
+/** Logs how long each step takes from the stop of a dictation to the inserted text. */
 export class StopLog {
   readonly #sessionId: string
   readonly requestedAt = Date.now()
@@ -13,7 +13,7 @@ export class StopLog {
     this.#sessionId = sessionId
   }
 
-  /** The back end knows that everything was said. */
+  /** Whether the back end has been told that the user stopped speaking. */
   get wasStopSent(): boolean {
     return this.#sentAt !== null
   }
@@ -37,7 +37,7 @@ export class StopLog {
     this.#write('polish_done', { stop_sent_to_polish_done_ms: span(this.#sentAt, at) ?? 'na' })
   }
 
-  /** As the telemetry wants them. */
+  /** The durations that telemetry reports. */
   polishTimes() {
     return {
       stopToFirstDeltaMs: span(this.#sentAt, this.#firstDeltaAt),

@@ -1,4 +1,4 @@
-// What is known of a dictation on its way to a text, from the click that stopped it on.
+// The data of a dictation from its stop until its text is delivered.
 import type { DictationSession } from '#shared/dictation/records'
 import type { UserSettings } from '#shared/settings/schema'
 import type { Dictation } from '../base/dictation'
@@ -9,34 +9,51 @@ import type { PolishTask } from './backend/polish'
 import { type PolishStreamState, wasCut } from './backend/polish-state'
 import type { StopLog } from './stop-log'
 
-/** What can be said of a stop at once. */
+/** What is known immediately when the user stops the dictation. */
 export interface StopMoment {
   readonly dictation: Dictation
   readonly sessionId: string
-  /** As it was at the stop. */
+  /** The state of the session at the moment of the stop. */
   readonly session: DictationSession
-  /** The feature that takes the text, or null when it goes where the dictation itself brings it. */
+  /**
+   * The feature that takes the text. `null` when the dictation delivers the text itself, as into the focused
+   * application.
+   */
   readonly destination: TextDestination | null
   readonly options: SessionStopOptions
-  /** Read while the text is on its way, which the insertion would have to wait for otherwise. */
+  /**
+   * The text on the clipboard at the stop. Reading it starts here, so that the insertion doesn't have to wait
+   * for it.
+   */
   readonly clipboardBefore: Promise<string>
   readonly log: StopLog
 }
 
 export interface StoppedDictation extends StopMoment {
   readonly settings: UserSettings
-  /** Null when nobody is signed in: then there is no polish, only what was recognised. */
+  /**
+   * The tokens of the signed-in user. `null` when no user is signed in: then the recognised text isn't
+   * polished.
+   */
   readonly tokens: RequestTokens | null
   readonly task: PolishTask
-  /** The back end writes what was asked for, instead of writing down what was said. */
+  /** True when the user dictates an instruction, and the back end writes the text that it asks for. */
   readonly isWriting: boolean
-  /** A selection in the application's own note editor, which puts the text in its place itself. */
+  /**
+   * True when the text replaces a selection in the application's own note editor. The editor inserts it
+   * itself.
+   */
   readonly isNoteEdit: boolean
-  /** Grows until the stop is answered. */
+  /**
+   * The polished text and its errors as they arrive. Complete once the runtime program has answered the stop.
+   */
   readonly stream: PolishStreamState
 }
 
-/** The polish has failed. Half of it would stand in place of all that was said. */
+/**
+ * Whether polishing failed, so that the recognised text is used as it is. An incomplete polished text is not
+ * used, because words would be missing.
+ */
 export function isLeftAsSpoken({ tokens, stream }: StoppedDictation): boolean {
   return tokens !== null && !stream.full && (stream.error !== null || wasCut(stream))
 }

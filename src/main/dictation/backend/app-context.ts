@@ -2,7 +2,9 @@ import type { AppContext, InsertTargetState, SessionPlatform } from '#shared/dic
 import { platformName } from '../../base/platform'
 import type { RuntimeClient } from '../../runtime/client'
 
-/** What the back end is told of the application that gets the text. Null when it isn't known. */
+/**
+ * Describes the application that gets the text, for the back end. `null` when the application isn't known.
+ */
 export function appContextFromTarget(
   target: Pick<InsertTargetState, 'bundleId' | 'processName'> | null,
   platform: SessionPlatform = platformName(),
@@ -15,7 +17,10 @@ export function appContextFromTarget(
   return isKnown(identifier) && isKnown(name) ? { identifier, name, platform } : null
 }
 
-/** That of the application in front of the user now. */
+/**
+ * Describes the focused application, or `fallbackTarget` if the runtime program can't tell which application
+ * has the focus.
+ */
 export async function readAppContext(
   runtime: Pick<RuntimeClient, 'getActiveTarget'>,
   fallbackTarget: InsertTargetState | null,

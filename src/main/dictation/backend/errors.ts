@@ -18,12 +18,12 @@ abstract class BackendRefusal extends Error implements BackendError {
   }
 }
 
-/** No speech session was to be had. */
+/** The back end refused to create a speech session. */
 export class AsrSessionError extends BackendRefusal {
   override readonly name = 'AsrSessionError'
 }
 
-/** A text was not polished. */
+/** The back end refused to polish a text, or stopped before the text was complete. */
 export class BackendPolishError extends BackendRefusal {
   override readonly name = 'BackendPolishError'
 }

@@ -1,8 +1,10 @@
 import { NOTICE_MS } from '../../base/notices'
 
-/** Only a language model could do what was asked, and the back end has none. */
+/** Whether the back end refused a request because it has no language model. */
 export const needsLanguageModel = (code: string | undefined) => code === 'polish_needs_language_model'
 
-/** Undefined for a failure that is read as quickly as others of its kind. */
+/**
+ * Time for which the notice about a failure stays visible. `undefined` means the usual time of its category.
+ */
 export const noticeMsOf = (code: string | undefined) =>
   needsLanguageModel(code) ? NOTICE_MS.modelMissing : undefined

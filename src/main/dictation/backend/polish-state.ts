@@ -1,12 +1,12 @@
 import type { WireEvents } from '#shared/runtime/events'
 
-/** What came of the polish over the speech stream. */
+/** The polished text that a speech stream has delivered so far, or the reason why polishing failed. */
 export interface PolishStreamState {
-  /** Everything that was said is recognised. */
+  /** True once the back end has recognised all speech. */
   asrDone: boolean
-  /** The polished text so far. */
+  /** The part of the polished text that has arrived so far. */
   accumulated: string
-  /** All of it. */
+  /** The complete polished text; `null` until it has arrived. */
   full: string | null
   error: string | null
   errorCode?: string
@@ -34,7 +34,7 @@ export function createPolishStreamState(members: Partial<PolishStreamState> = {}
 
 const CLOSED_NORMALLY = 1000
 
-/** The back end hung up before it had said everything. */
+/** Whether the speech stream was closed by an error, so that the polished text may be incomplete. */
 export function wasCut({ wsClose }: PolishStreamState): boolean {
   return wsClose !== null && wsClose.code !== CLOSED_NORMALLY
 }

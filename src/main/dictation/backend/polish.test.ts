@@ -27,7 +27,7 @@ afterAll(async () => {
   await backend.close()
 })
 
-test('a text is polished in one piece, or growing', async () => {
+test('a polished text arrives in one response or as a growing stream', async () => {
   const { client } = here.account
   expect(await polishText(client, request)).toBe(polished)
   const partials: string[] = []
@@ -36,14 +36,14 @@ test('a text is polished in one piece, or growing', async () => {
   expect(partials.at(-1)).toBe(polished)
 })
 
-test('a refusal keeps its code and status', async () => {
+test('a refused polish request keeps the error code and HTTP status', async () => {
   await backend.set({ polishFailure: { status: 502, code: 'upstream_error', message: 'No.' } })
   const refusal = { name: 'BackendPolishError', code: 'upstream_error', httpStatus: 502 }
   await expect(polishText(here.account.client, request)).rejects.toMatchObject(refusal)
   await expect(streamPolish(here.account.client, request)).rejects.toMatchObject(refusal)
 })
 
-describe('what the back end heard in a dictation', () => {
+describe('polishing a recognised dictation again', () => {
   const path = '/v1/realtime'
   const inProgress = {
     path,
@@ -52,7 +52,7 @@ describe('what the back end heard in a dictation', () => {
     details: { retry_after_sec: 0.01 },
   }
 
-  test('is polished again, after a short wait when it is busy with it', async () => {
+  test('waits and retries while the back end is still polishing it', async () => {
     const id = await dictate('uh we meet at three')
     await backend.fail(inProgress)
     expect(await requestRealtimePolishWithRetry(here.account.client, id, task)).toMatchObject({
@@ -64,7 +64,7 @@ describe('what the back end heard in a dictation', () => {
   test.each([
     ['two waits', { times: 2 }, false],
     ['a new token and a wait', { times: 1 }, true],
-  ])('is not asked for a third time: %s', async (_, fault, isExpired) => {
+  ])('sends no third request: %s', async (_, fault, isExpired) => {
     const id = await dictate('uh we meet at three')
     if (isExpired) await backend.fail({ path, status: 401, code: 'invalid_token' })
     await backend.fail({ ...inProgress, ...fault })
@@ -91,8 +91,8 @@ describe('what the back end heard in a dictation', () => {
   }
 })
 
-describe('a stream of a polish', () => {
-  /** Each of the bytes comes by itself. */
+describe('a streamed polish', () => {
+  /** A response that delivers the stream one byte at a time. */
   const answer = (stream: string) => {
     const body = new ReadableStream<Uint8Array>({
       start(controller) {
@@ -103,13 +103,13 @@ describe('a stream of a polish', () => {
     return { request: async () => new Response(body) }
   }
 
-  test('is read however it is cut, and whatever else stands in it', async () => {
+  test('is read from single bytes, and other lines in the stream are skipped', async () => {
     const stream =
       ': hello\r\nevent: x\r\ndata:\r\ndata: {no\r\ndata:{"type":"delta","text":"开会"}\r\n\r\ndata: {"type":"done"}\n'
     expect(await streamPolish(answer(stream), request)).toBe('开会')
   })
 
-  test('that breaks off is no text', async () => {
+  test('is rejected when it ends before the text is complete', async () => {
     const torn = answer('data: {"type":"delta","text":"We"}\n\n')
     await expect(streamPolish(torn, request)).rejects.toMatchObject({ code: 'polish_stream_incomplete' })
   })

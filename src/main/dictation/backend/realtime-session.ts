@@ -3,7 +3,7 @@ import { z } from 'zod'
 const optionalNumber = z.number().optional().catch(undefined)
 const optionalFlag = z.boolean().optional().catch(undefined)
 
-/** A speech session that the back end has agreed to. Field names are those of the wire. */
+/** The back end's answer to a request for a speech session. Field names are those of the protocol. */
 export const realtimeAsrSessionSchema = z.object({
   session_token: z.string().min(1),
   ws_url: z.string().min(1),
@@ -18,12 +18,12 @@ export const realtimeAsrSessionSchema = z.object({
   limits: z.object({ max_session_seconds: optionalNumber }).optional().catch(undefined),
   protocol: z
     .object({
-      /** One stream may stay open for all dictations. */
+      /** The back end supports the persistent channel: one connection for all dictations. */
       channel: optionalFlag,
       channel_url: z.string().optional().catch(undefined),
       channel_ping_interval_sec: optionalNumber,
       channel_reconnect_jitter_ms: optionalNumber,
-      /** The stream says when it takes sound. */
+      /** The back end sends an event when the stream is ready for sound. */
       ready_event: optionalFlag,
       opus_uplink: optionalFlag,
       warm_claim_deadline_ms: optionalNumber,
@@ -41,7 +41,7 @@ export function opusUplinkEnabled({ protocol }: Pick<RealtimeAsrSession, 'protoc
   return process.env.NUV_DISABLE_OPUS_UPLINK !== '1' && protocol?.opus_uplink === true
 }
 
-/** What the runtime program has to know of it to send a recording. */
+/** The part of a speech session that the runtime program needs to send a stored recording to the back end. */
 export function replayStreamOf(session: RealtimeAsrSession) {
   const { session_token: sessionToken, ws_url: wsUrl, audio, protocol } = session
   return {

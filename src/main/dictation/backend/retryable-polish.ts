@@ -1,4 +1,4 @@
-// Which failed polish can be asked for again, for how long, and what it takes.
+// Decides whether the user can retry a failed polish, and builds the record that the retry needs.
 import { isSessionLimitCode } from '#shared/errors/classify'
 import type { Dictation } from '../../base/dictation'
 import type { RetryablePolishRecord } from '../../base/dictation-records'
@@ -34,7 +34,10 @@ export function isRetryableWriteFailure(code: string | undefined): boolean {
   return !isSessionLimitCode(code) && !NON_RETRYABLE_POLISH_CODES.includes(code ?? '')
 }
 
-/** Null when the back end never had the session. */
+/**
+ * Builds the record with which the user can retry a failed polish. `null` when the back end never received
+ * the dictation, so that it has no transcript to polish.
+ */
 export function retryablePolishOf(
   { sessionId, backendSessionId }: Dictation,
   task: PolishTask,

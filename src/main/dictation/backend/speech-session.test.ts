@@ -18,7 +18,7 @@ afterAll(async () => {
   await backend.close()
 })
 
-test('a signed-in user gets a speech session, also with an access token that has run out', async () => {
+test('a signed-in user gets a speech session, even with an expired access token', async () => {
   await backend.set({ accessTokenSeconds: 0 })
   await signIn()
   await backend.reset()
@@ -26,7 +26,7 @@ test('a signed-in user gets a speech session, also with an access token that has
   expect(session).toMatchObject({ audio: { codec: 'pcm_s16le' }, protocol: { ready_event: true } })
 })
 
-test('a refusal says why, and is not repeated', async () => {
+test('a refused speech session reports the error code and is not requested again', async () => {
   await backend.fail({ path: '/v1/realtime/session', status: 429, code: 'rate_limited', times: 1 })
   const refused = createAsrSession(here.account.client)
   await expect(refused).rejects.toMatchObject({

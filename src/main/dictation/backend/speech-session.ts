@@ -4,7 +4,7 @@ import { e2eMintAsrSession } from '../../runtime/automation-speech-session'
 import { AsrSessionError } from './errors'
 import { type RealtimeAsrSession, realtimeAsrSessionSchema } from './realtime-session'
 
-/** Throws `AsrSessionError` when the back end refuses one. */
+/** Requests a speech session. Throws `AsrSessionError` when the back end refuses it. */
 export async function createAsrSession(
   client: Pick<AuthorizedClient, 'request'>,
 ): Promise<RealtimeAsrSession> {

@@ -22,17 +22,17 @@ function understand(replay: (request: ReplayRequest) => Partial<ReplayReply>): P
   )
 }
 
-test('a recording becomes a text as its speaker wants it punctuated', async () => {
+test('a recording is transcribed with the punctuation mode of the settings', async () => {
   const text = understand(({ punctuationMode }) => ({ finalText: punctuationMode ?? '', asrDoneSeen: true }))
   expect(await text).toBe('none')
 })
 
-test.each(['', 'We meet'])('a line that breaks after “%s” is no text and no silence', async finalText => {
+test.each(['', 'We meet'])('a connection that breaks after “%s” is an error', async finalText => {
   const broken = { finalText, asrDoneSeen: false, error: null, closeReason: 'connection_lost' }
   await expect(understand(() => broken)).rejects.toThrow('connection_lost')
 })
 
-test('a damaged recording has no words, also the next time', async () => {
+test('an unreadable recording counts as silent, so that it is not tried again', async () => {
   const text = understand(() => {
     throw new Error('运行时请求失败 /debug/replay-asr: {"code":"unsupported_recording"}')
   })

@@ -9,7 +9,10 @@ export interface KeptRecording {
   language: SpeechLanguage
 }
 
-/** The polished text of a dictation that is over; empty when nobody spoke, or when the recording can't be read. */
+/**
+ * Transcribes and polishes the recording of an earlier dictation. The text is empty when nobody spoke, or
+ * when the recording can't be read.
+ */
 export async function understandRecording(
   {
     runtime,
@@ -22,7 +25,8 @@ export async function understandRecording(
   const request = {
     ...replayStreamOf(await createAsrSession()),
     ...recording,
-    // Nothing that is told of it belongs to the dictation of then.
+    // An id of its own, so that events of this transcription aren't taken for events of the original
+    // dictation.
     sessionId: `late-${sessionId}`,
     outputMode: 'structure',
     punctuationMode,
@@ -32,11 +36,12 @@ export async function understandRecording(
     tailSilenceMs: 0,
   } as const
   const reply = await runtime.replayAsr(request).catch(error => {
-    // It will be no better the next time.
+    // The recording is unreadable, and a retry wouldn't change that.
     if (parseEmbeddedErrorJson(String(error)).code === 'unsupported_recording') return null
     throw error
   })
-  // What came before a line broke would pass for the whole text, and nothing for silence.
+  // The connection broke early: the partial text is not the whole text, and an empty text doesn't mean
+  // silence.
   if (reply && !reply.asrDoneSeen) throw new Error(reply.error ?? reply.closeReason)
   return reply?.finalText ?? ''
 }

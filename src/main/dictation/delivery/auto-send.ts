@@ -5,7 +5,9 @@ import type { DictationServices } from '../collaborators'
 import type { StoppedDictation } from '../stopped-dictation'
 import { shouldRestoreForeground } from './foreground'
 
-/** In the applications that the user named, a dictated message is sent off at once. */
+/**
+ * Sends the inserted text as a message, in applications for which the user has chosen this in the settings.
+ */
 export async function sendIfWanted(
   { runtime }: DictationServices,
   { settings, options }: StoppedDictation,

@@ -2,14 +2,14 @@ import type { InsertTargetState, TranscriptionResult } from '#shared/dictation/r
 import type { PhonePhaseReport } from '../../base/phone-microphone'
 import type { UnfinishedDelivery } from '../../base/state'
 
-/** A text that has been brought to its place, or as near to it as could be. */
+/** The outcome of delivering a text, and the work that remains afterwards. */
 export interface Delivery extends UnfinishedDelivery {
-  /** What the phone is told when not all is done. */
+  /** The error that is reported to the phone when the text could not be inserted. */
   failure?: PhonePhaseReport
-  /** The text, if every page may show it. */
+  /** The text, if all pages may show it. */
   lastResult?: TranscriptionResult
-  /** Who got it, or should have. */
+  /** The application that the text was meant for. */
   target?: InsertTargetState
-  /** What is left to do when the session is over. */
+  /** The remaining work, such as saving the text. Called when the session has ended. */
   afterwards(): Promise<void>
 }

@@ -12,7 +12,7 @@ export function giveToFeature(
   { finalText: text, engine, latencyMs }: TranscriptionResult,
   destination: TextDestination,
 ): Delivery {
-  // Should the application die before the feature has used it, this is what was said.
+  // If the application crashes before the feature has used the text, this is what the history gets.
   dictation.spokenText = text
   let kept: Promise<void> | null = null
   const keepInHistory = () => {

@@ -2,7 +2,10 @@ import type { SessionStopOptions } from '../../base/dictation-records'
 import { mainState } from '../../base/state'
 import { hasFocus } from '../../base/windows/focus'
 
-/** The user who clicked in one of our own windows wants to go back to where the text went. */
+/**
+ * Whether the focus returns to the previously focused window once the text is inserted. It does if the user
+ * stopped the dictation with a click, or if a window of Nuvra has the focus.
+ */
 export function shouldRestoreForeground({ returnFocusAfterCommit }: SessionStopOptions = {}): boolean {
   const { mainWindow, hudWindow, capsuleWindow, debugWindow } = mainState
   return returnFocusAfterCommit === true || [mainWindow, hudWindow, capsuleWindow, debugWindow].some(hasFocus)

@@ -1,4 +1,5 @@
-// Brings a text into the focused application, or else to the clipboard. Nothing here ever fails.
+// Inserts a text into the focused application, or copies it to the clipboard. Errors are returned as results
+// or logged, never thrown.
 import type { InsertTargetState } from '#shared/dictation/records'
 import type { InsertRequest } from '#shared/runtime/requests'
 import { getDesktop } from '../../base/desktop'
@@ -10,18 +11,21 @@ import type { StopMoment } from '../stopped-dictation'
 
 export type InsertResult =
   | {
-      /** Outside a text input perhaps nobody took it. */
+      /**
+       * `pasted-outside-text-input`: no text input had the focus, so the application may have ignored the
+       * text.
+       */
       kind: 'pasted' | 'pasted-outside-text-input' | 'not-pasted'
       target: InsertTargetState | null
       reason?: string | null
     }
-  /** The runtime program didn't answer, or refused. */
+  /** The runtime program didn't answer, or refused to insert the text. */
   | { kind: 'failed'; message: string }
 
 export interface InsertionOutcome {
-  /** The text is where it belongs. */
+  /** True when the application has taken the text. */
   applied: boolean
-  /** The user gets it by the clipboard. */
+  /** True when the text has to be copied to the clipboard, because it could not be inserted. */
   keepText: boolean
   error: string | null
 }
@@ -58,7 +62,7 @@ export function insertionOutcome(
     case 'pasted':
       return applied
     case 'pasted-outside-text-input':
-      // A selection that was there to be replaced could also take the text.
+      // Where a selection was to be replaced, the application is assumed to have taken the text.
       return mode === 'selection-rewrite' ? applied : { applied: false, keepText: true, error: null }
     case 'not-pasted':
       return { applied: false, keepText: true, error: mt('无法将文本插入目标应用') }
@@ -67,7 +71,7 @@ export function insertionOutcome(
   }
 }
 
-/** The notice says that the text can be pasted. */
+/** Copies the text to the clipboard and shows a notice that it can be pasted. */
 export async function clipboardFallback(text: string, message: string, stopped: StopMoment): Promise<void> {
   const isCopied = await copyUnlessUserDid(text, stopped)
   if (!isCopied || !stopped.dictation.isCurrent()) return
@@ -75,7 +79,10 @@ export async function clipboardFallback(text: string, message: string, stopped: 
   showNoticeInHud(notice, NOTICE_MS.textCopied)
 }
 
-/** A dictation that is over takes nothing away that the user has copied since it began to insert. */
+/**
+ * Copies the text to the clipboard. If the dictation is over by now, it doesn't overwrite what the user has
+ * copied since the stop. Returns whether the text was copied.
+ */
 export async function copyUnlessUserDid(
   text: string,
   { dictation, sessionId, clipboardBefore }: StopMoment,
@@ -107,7 +114,10 @@ export async function readClipboardText(): Promise<string> {
   }
 }
 
-/** What the runtime program needs to find the field again. */
+/**
+ * The token by which the runtime program finds the window of the target again. `fallback` is used when the
+ * target has none.
+ */
 export function focusSnapshotOf(
   target: Pick<InsertTargetState, 'focusToken'> | null | undefined,
   fallback: string,

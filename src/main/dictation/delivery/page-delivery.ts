@@ -1,4 +1,4 @@
-// One of our own pages asked for the text and puts it into its place itself.
+// Delivers the text to a page of the application, which puts it into a field or a note itself.
 import type { TranscriptionResult } from '#shared/dictation/records'
 import { sendEvent } from '../../base/requests'
 import { mainState } from '../../base/state'
@@ -7,7 +7,10 @@ import { recordText, trackCompleted } from '../history-record'
 import type { StoppedDictation } from '../stopped-dictation'
 import type { Delivery } from './delivery'
 
-/** The page waits for the answer to its stop, and does with the text what it likes: it isn't kept. */
+/**
+ * Deletes the recording. The page gets the text in the answer to its stop request, and nothing is saved in
+ * the history.
+ */
 export async function handBack(
   services: DictationServices,
   { sessionId }: StoppedDictation,
@@ -18,7 +21,7 @@ export async function handBack(
   return { afterwards: async () => trackCompleted(services, text, corrected) }
 }
 
-/** The text takes the place of the selection. */
+/** Sends the text to the note editor, which replaces the selected text with it. */
 export function leaveToNoteEditor(
   services: DictationServices,
   stopped: StoppedDictation,

@@ -1,4 +1,4 @@
-// What is left of a dictation that nobody will make a text of any more.
+// Saves or deletes the recording of a dictation that ends without a text.
 import type { ClassifiedError } from '#shared/errors/classify'
 import { endsWithin } from '../../base/ends-within'
 import { liveSession, runningDictation } from '../../base/running-session'
@@ -6,20 +6,32 @@ import type { DictationServices } from '../collaborators'
 import { type Interrupted, recordFailure } from '../history-record'
 import { releaseCaptureEarly } from '../sound/release-capture'
 
-/** Who hears this soon that it doesn't work has hardly begun to speak. */
+/**
+ * A dictation that fails within this time after its start is deleted, unless speech was recognised: the user
+ * has hardly begun to speak.
+ */
 const WORTH_KEEPING_MS = 2_000
 
-/** The last sentence is still being read when the key is pressed twice. */
+/**
+ * Time to wait for the last recognised words. If the user cancels right after the stop, the last sentence is
+ * still being recognised.
+ */
 const LAST_WORDS_MS = 3_000
 
-/** Null when there is none, or none that the history still wants. It has those that have ended. */
+/**
+ * The running dictation whose text and recording would be lost if it ended now. `null` when there is none, or
+ * when the user has cancelled it. One that has failed is already in the history.
+ */
 export function interruptedDictation(): Interrupted | null {
   const dictation = runningDictation()
   const session = liveSession()
   return session && dictation && !dictation.isGivenUp ? { dictation, session } : null
 }
 
-/** The user has spoken: words and sound stay in the history. */
+/**
+ * Ends a dictation without a text, and saves its recording and the recognised words in the history. If it had
+ * hardly begun, it is deleted instead.
+ */
 export async function keepAbandonedCapture(
   services: DictationServices,
   interrupted: Interrupted,
@@ -31,7 +43,7 @@ export async function keepAbandonedCapture(
   const hasHardlyBegun = Date.now() - Date.parse(startedAt) < WORTH_KEEPING_MS
   const isReleased = await releaseCaptureEarly(runtime, dictation).stopped
   if (isReleased && hasHardlyBegun && state === 'starting') return discardCapture(services, sessionId)
-  // A cancel would delete the recording.
+  // Stop the session instead of cancelling it, since a cancel would delete the recording.
   const isOver = runtime.stopSession(sessionId, { skipPolish: true }).catch(() => {})
   if (!isReleased) await isOver
   else if (state !== 'starting') await endsWithin(LAST_WORDS_MS, Promise.race([isOver, dictation.madeWay]))
@@ -44,6 +56,6 @@ export async function discardCapture(
   sessionId: string,
 ): Promise<void> {
   await runtime.cancelSession(sessionId)
-  // When its stream has ended by itself, the program keeps the recording.
+  // Delete the recording here, too: the cancel keeps it if the speech stream had already ended by itself.
   await recordings.deleteRecordingFile(sessionId)
 }

@@ -13,10 +13,15 @@ import { markStartupFailed } from '../startup-record'
 import { interruptedDictation, keepAbandonedCapture } from './abandoned-capture'
 import { endDictation } from './end-dictation'
 
-/** A runtime program that hangs must not hold up whoever wants to sign out. */
+/**
+ * Timeout for saving a cancelled dictation, so that the user can sign out even if the runtime program hangs.
+ */
 const KEEPING_MS = 5_000
 
-/** Ends the dictation without a result. Whoever asks while one is being cancelled waits for the same end. */
+/**
+ * Ends the running dictation without a text. If it is already being cancelled, this waits for the end of
+ * that.
+ */
 export async function cancelSession(
   services: DictationServices,
   options: SessionCancelOptions = {},
@@ -35,7 +40,8 @@ async function cancel(
 ): Promise<void> {
   const { runtime, telemetry, phoneMic } = services
   const { activeSession: session } = mainState
-  // Who has stopped it wanted a text. Giving that up costs nobody what they said.
+  // After the stop, a cancel discards only the text that is being made. What the user said is saved in the
+  // history.
   const isTextDue = dictation.phase === 'stopping' || session?.stopQueued
   const isKept = Boolean(keepsWords || isTextDue) && interruptedDictation() !== null
   dictation.phase = 'cancelling'
@@ -48,7 +54,7 @@ async function cancel(
   clearHudNotice()
   const notice = { message: reason, category: 'generic', severity: 'transient' } as const
   if (isKept && !keepsWords) showNoticeInHud({ kind: 'info', ...notice })
-  // The next Escape belongs to the application in front again.
+  // With this snapshot, the Escape key works in the focused application again.
   broadcastSessionSnapshot()
   const ending: Promise<unknown> = isKept
     ? endsWithin(KEEPING_MS, keepAbandonedCapture(services, { dictation, session }, notice))

@@ -23,13 +23,13 @@ afterEach(async () => {
 
 const stored = async () => readFile(path.join(dictation.folder, 'dictation-under-way.json'), 'utf8')
 
-/** The application dies, and is started again. */
+/** Simulates the next start of the application after a crash. */
 async function startAgain(): Promise<void> {
   dictation = new FakeDictation(dictation.folder)
   dictation.start()
 }
 
-test('a dictation that the application did not survive stands in the history after the next start', async () => {
+test('a dictation that a crash of the application interrupted is in the history after the next start', async () => {
   dictation.hear('so we meet')
   vi.advanceTimersByTime(2_000)
   await vi.waitFor(async () => expect(await stored()).toContain('so we meet'))
@@ -48,7 +48,7 @@ test('a dictation that the application did not survive stands in the history aft
   expect(await stored()).toBe('[]')
 })
 
-test('so does one that an older version left behind', async () => {
+test('the file of an older version, which holds a single dictation, is read as well', async () => {
   await vi.waitFor(async () => expect(await stored()).toContain('session-1'))
   await startAgain()
   const [left] = JSON.parse(await stored())
@@ -57,7 +57,7 @@ test('so does one that an older version left behind', async () => {
   expect(dictation.collaborators.history.append).toHaveBeenCalledOnce()
 })
 
-test('so does one whose words another feature had not done with', async () => {
+test('after a crash, a text that a feature had not used yet is in the history', async () => {
   const take = () => new Promise<never>(() => {})
   dictation.start({}, [{ name: 'search', textDestination: { action: 'dealer', take } }])
   mainState.activeSession = { ...mainState.activeSession!, action: 'dealer' }
@@ -76,7 +76,7 @@ test('so does one whose words another feature had not done with', async () => {
   )
 })
 
-test('what the user gave up, or the history has, is left as it is', async () => {
+test('a dictation that was cancelled or is already in the history is not added at the next start', async () => {
   await vi.waitFor(async () => expect(await stored()).toContain('session-1'))
   await startAgain()
   dictation.collaborators.history.storedIds = () => ['session-1']

@@ -1,5 +1,5 @@
-// The dictation under way, on disk. Should the whole application die, its next start finds here what the history
-// doesn't have yet: the sound has been written by the runtime program all along.
+// Keeps the running dictation in a file. If the application crashes, the next start adds the dictation to the
+// history. Its recording exists as well, since the runtime program writes that to disk all the time.
 import path from 'node:path'
 import { z } from 'zod'
 import { insertTargetStateSchema, sessionActionSchema } from '#shared/dictation/records'
@@ -12,7 +12,10 @@ import type { DictationServices } from '../collaborators'
 import { recordCrash, UNKNOWN_TARGET } from '../history-record'
 import { interruptedDictation } from './abandoned-capture'
 
-/** The words grow many times a second; this many seconds of them may be missing from the text after a crash. */
+/**
+ * Interval at which the recognised text is saved. After a crash, the words of the last seconds may be
+ * missing.
+ */
 const WORDS_SAVED_EVERY_MS = 2_000
 
 const dictationSchema = z.object({
@@ -31,12 +34,15 @@ export class DictationFile {
 
   constructor(userDataFolder: string) {
     const file = path.join(userDataFolder, 'dictation-under-way.json')
-    // An update may find what an older version left: one alone, or null.
+    // Older versions stored a single dictation or null in place of the list.
     const stored = z.preprocess(content => [content ?? []].flat(), z.array(dictationSchema))
     this.#store = new JsonFileStore(file, stored, [])
   }
 
-  /** After every change of the session. */
+  /**
+   * Called after every change of the session. Saves the running dictation now and, while it runs, at regular
+   * intervals.
+   */
   follow(): void {
     this.#save()
     if (this.#saved.length) this.#timer ??= setInterval(() => this.follow(), WORDS_SAVED_EVERY_MS).unref()
@@ -48,14 +54,15 @@ export class DictationFile {
   }
 
   /**
-   * To be awaited before any page can ask for recordings without an owner to be deleted: from then on this one has
-   * an owner.
+   * Adds dictations to the history that were interrupted by a crash. This has to finish before a page can
+   * request the deletion of recordings without an entry, or theirs would be deleted.
    */
   async recover(services: DictationServices): Promise<void> {
     const { history, notes } = services
     const left = await this.#store.read({ repair: false })
     if (!left.length) return
-    // A quit in the middle of it has recorded it, and so has a crash just after its end.
+    // A dictation in the file may be stored already, if the application quit during it or crashed just after
+    // its end.
     const stored = [...(await history.storedIds()), ...(await notes.storedIds())]
     for (const { sessionId, startedAt: createdAt, spokenText: rawText, action, target } of left) {
       if (stored.includes(sessionId)) continue
@@ -80,7 +87,7 @@ export class DictationFile {
   }
 }
 
-/** The words of one may still be on their way to another feature while the next is spoken. */
+/** The running dictation, and earlier ones whose text a feature is still processing. */
 function dictationsUnderWay(): DictationUnderWay[] {
   const undelivered = [...mainState.unfinishedDeliveries].map(delivery => delivery.undelivered)
   const target = mainState.activeTarget ?? UNKNOWN_TARGET

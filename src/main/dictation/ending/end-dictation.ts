@@ -9,7 +9,7 @@ import type { DictationServices } from '../collaborators'
 import { releaseMute } from '../sound/system-audio-mute'
 
 export interface Outcome {
-  /** For the phone that recorded it. */
+  /** The result that is sent to the phone that recorded the dictation. */
   report?: PhonePhaseReport
   notice?: Omit<HudNotice, 'presentation'>
   noticeMs?: number

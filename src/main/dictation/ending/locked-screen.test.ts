@@ -21,7 +21,7 @@ const setLocked = (isLocked: boolean) => {
   dictation.desktop.power.isScreenLocked = () => isLocked
 }
 
-test('who finds the screen open again reads where the words are', async () => {
+test('after unlocking the screen, the user reads that the interrupted dictation is in the history', async () => {
   await startSession()
   dictation.becomeReady()
   dictation.hear('so we meet')
@@ -32,7 +32,7 @@ test('who finds the screen open again reads where the words are', async () => {
     expect.objectContaining({ rawText: 'so we meet', hasAudio: true }),
   )
 
-  // The machine wakes, and is still locked.
+  // The computer wakes up, but its screen is still locked.
   await dictation.feature.woke?.()
   expect(mainState.hudNotice).toBeNull()
   setLocked(false)
@@ -40,7 +40,7 @@ test('who finds the screen open again reads where the words are', async () => {
   expect(mainState.hudNotice).toMatchObject({ wordsIn: 'history' })
 })
 
-test('who said nothing finds nothing, and a test of the microphone ends too', async () => {
+test('locking the screen ends a microphone test, and shows no notice if there was no dictation', async () => {
   const { sessionId } = await dictation.ask('startMicTest', 'default')
   await dictation.feature.locked?.()
   expect(dictation.asked(`/sessions/${sessionId}/cancel`)).toBe(1)

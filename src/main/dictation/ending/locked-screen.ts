@@ -1,4 +1,5 @@
-// Nobody is listened to behind a locked screen: whoever speaks there may not even know of Nuvra.
+// Ends the dictation and the microphone test when the screen is locked. Otherwise people near the computer
+// could be recorded without knowing it.
 import { getDesktop } from '../../base/desktop'
 import { mt } from '../../base/language'
 import { NOTICE_MS, showNoticeInHud } from '../../base/notices'
@@ -8,7 +9,7 @@ import { cancelSession } from './cancel-session'
 
 export class LockedScreen {
   readonly #services: DictationServices
-  /** Something that its user doesn't know yet has come into the history. */
+  /** True when a dictation was ended and saved in the history, and the user hasn't been told yet. */
   #hasKeptWords = false
 
   constructor(services: DictationServices) {
@@ -23,7 +24,7 @@ export class LockedScreen {
     if (sessionId && (await history.storedIds()).includes(sessionId)) this.#hasKeptWords = true
   }
 
-  /** Once the screen can be seen again. */
+  /** Tells the user where the words of the ended dictation are, once the screen is unlocked. */
   tellUser(): void {
     if (!this.#hasKeptWords || getDesktop().power.isScreenLocked()) return
     this.#hasKeptWords = false

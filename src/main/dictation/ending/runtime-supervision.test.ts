@@ -27,7 +27,7 @@ const close = (code: number, reason = '') =>
   dictation.runtime.emit('ws-close', { sessionId: 'session-1', code, reason } as never)
 
 describe('a speech stream that ends while the user speaks', () => {
-  test('frees the microphone, and its polish can be asked for', async () => {
+  test('closes the microphone, and the user can request the polished text', async () => {
     close(1000)
     expect(mainState.activeSession?.state).toBe('idle-recovered')
     expect(mainState.retryablePolish).toMatchObject({ backendSessionId: 'backend-1', fallbackText: 'so we' })
@@ -41,7 +41,7 @@ describe('a speech stream that ends while the user speaks', () => {
     expect(dictation.asked('/sessions/session-1/stop')).toBe(0)
   })
 
-  test('by a failure leaves words and sound in the history', async () => {
+  test('saves the text and the recording in the history if it ended with an error', async () => {
     dictation.runtime.emit('session-streaming-ended', {
       sessionId: 'session-1',
       engine: 'online-asr',
@@ -52,12 +52,12 @@ describe('a speech stream that ends while the user speaks', () => {
     expect(mainState).toMatchObject({ activeSession: null, retryablePolish: null })
     expect(mainState.hudNotice).toMatchObject({ kind: 'error', category: 'upstream' })
     await vi.waitFor(() => expect(history()).toMatchObject([{ state: 'error', rawText: 'so we meet' }]))
-    // The program would throw the recording away.
+    // A cancel would make the runtime program delete the recording.
     expect(dictation.asked('/sessions/session-1/cancel')).toBe(0)
     expect(dictation.isSilent).toBe(false)
   })
 
-  test('leaves the words on the clipboard when the history can’t take them', async () => {
+  test('copies the text to the clipboard when it cannot be saved in the history', async () => {
     const full = Object.assign(new Error('database or disk is full'), { code: 'SQLITE_FULL' })
     vi.mocked(dictation.collaborators.history.append).mockRejectedValue(full)
     close(1011, 'server_error')
@@ -65,7 +65,7 @@ describe('a speech stream that ends while the user speaks', () => {
     await vi.waitFor(() => expect(mainState.hudNotice).toMatchObject({ category: 'save' }))
   })
 
-  test('because the user stopped it is none of its business', () => {
+  test('is ignored when the user has already stopped the dictation', () => {
     mainState.dictation!.phase = 'stopping'
     close(1011)
     expect(mainState.activeSession?.state).toBe('recording')
@@ -75,7 +75,7 @@ describe('a speech stream that ends while the user speaks', () => {
 test.each([
   [true, 'transient'],
   [false, 'terminal'],
-])('a crash of the runtime program (starts again: %s) keeps what was said', async (willRestart, severity) => {
+])('a crash of the runtime program (restarts: %s) keeps what was said', async (willRestart, severity) => {
   await dictation.feature.runtimeLost?.({ willRestart })
   expect(mainState).toMatchObject({ activeSession: null, hudNotice: { severity } })
   await vi.waitFor(() => expect(history()).toMatchObject([{ rawText: 'so we', hasAudio: true }]))
@@ -85,7 +85,7 @@ test.each([
 test.each([
   ['so we', 'updateAudioFlag', ['session-1', false]],
   ['', 'remove', ['session-1']],
-] as const)('a recording that the crash has taken is not offered: %s', async (words, change, args) => {
+] as const)('a recording lost in the crash is no longer offered: %s', async (words, change, args) => {
   dictation.hear(words)
   await dictation.feature.runtimeLost?.({ willRestart: true })
   await vi.waitFor(() => expect(history()).toHaveLength(1))
@@ -94,7 +94,7 @@ test.each([
   await vi.waitFor(() => expect(dictation.collaborators.history[change]).toHaveBeenCalledWith(...args))
 })
 
-test('a crash brings nothing back that the user is just giving up', async () => {
+test('a dictation that the user is cancelling is not saved when the runtime program crashes', async () => {
   const { answer, give } = heldAnswer<object>()
   dictation.program.answers['/sessions/session-1/cancel'] = answer
   const cancelling = cancelSession()
@@ -106,14 +106,14 @@ test('a crash brings nothing back that the user is just giving up', async () => 
   expect(history()).toEqual([])
 })
 
-test('a dictation that ends with the sign-in stays in the history, with its sound', async () => {
+test('a dictation that a sign-out ends stays in the history, with its recording', async () => {
   await cancelSession({ keepsWords: true })
   expect(mainState).toMatchObject({ activeSession: null, dictation: { phase: 'over' } })
   expect(history()).toMatchObject([{ state: 'error', rawText: 'so we', hasAudio: true }])
   expect(dictation.asked('/sessions/session-1/cancel')).toBe(0)
 })
 
-test('a crash after the stop keeps the words that the pages show no more', async () => {
+test('a crash after the stop keeps the recognised text, which pages no longer show', async () => {
   dictation.program.answers['/sessions/session-1/stop'] = new Promise(() => {})
   void stopSession('click')
   await vi.waitFor(() => expect(dictation.asked('/sessions/session-1/stop')).toBe(1))
@@ -122,7 +122,7 @@ test('a crash after the stop keeps the words that the pages show no more', async
   await vi.waitFor(() => expect(history()).toMatchObject([{ state: 'error', rawText: 'so we' }]))
 })
 
-test('a quit in the middle of a dictation keeps what was said, once the recording is closed', async () => {
+test('quitting during a dictation saves its text and recording, once the recording is complete', async () => {
   await dictation.feature.flush?.()
   expect(history()).toEqual([])
   await dictation.feature.stop?.()
@@ -130,7 +130,7 @@ test('a quit in the middle of a dictation keeps what was said, once the recordin
   expect(history()).toMatchObject([{ state: 'error', rawText: 'so we', hasAudio: true }])
 })
 
-test('a quit after which nobody could close the recording leaves both to the next start', async () => {
+test('if the recording is incomplete when the application quits, the next start saves the dictation', async () => {
   isRecorded = false
   await dictation.feature.stop?.()
   await dictation.feature.flush?.()

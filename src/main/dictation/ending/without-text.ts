@@ -22,7 +22,7 @@ import { clearPartialTexts, endDictation } from './end-dictation'
 
 const ERROR_STATE_MS = 1_500
 
-/** Something went wrong. What was said stays in the history, with its sound. */
+/** Ends a dictation with an error. The recognised text and the recording stay in the history. */
 export async function failDictation(
   services: DictationServices,
   stopped: StoppedDictation,
@@ -48,18 +48,18 @@ export async function failDictation(
   return null
 }
 
-/** Why a text was not written. */
+/** The reason why the back end did not write or rewrite a text. */
 export interface WritingFailure {
   code?: string
   category?: string
   details?: unknown
   httpStatus?: number
-  /** For what happened here and not in the back end: the message itself. */
+  /** The message for the user, for failures that the back end didn't report. */
   says?: string
   kind?: 'info' | 'error'
-  /** What the phone is told. */
+  /** The result that is reported to the phone that recorded the dictation. */
   outcome?: 'empty' | 'failed'
-  /** The back end may be asked again, unless the code forbids it. */
+  /** The user may retry, unless `code` stands for an error that a retry can't solve. */
   allowRetry?: boolean
 }
 
@@ -89,7 +89,8 @@ function writingNotice({ task, isNoteEdit }: StoppedDictation, failure: WritingF
   const { code, category, httpStatus, says } = failure
   if (says) return { ...classifyError({ category }), message: says }
   if (needsLanguageModel(code) && !isNoteEdit) {
-    // Whoever meant to write over the selection may not know why their words didn't.
+    // The user may have wanted to type over the selected text. The message names the setting by which the
+    // words became an instruction instead.
     const setting = mt('选中文本时自动进入帮我写')
     const message = mt('改写需要语言模型，可从 ollama.com 获取；或在设置中关闭“{{setting}}”', { setting })
     return { ...classifyError(failure), message }
@@ -99,7 +100,7 @@ function writingNotice({ task, isNoteEdit }: StoppedDictation, failure: WritingF
   return { message, category: 'config', severity: 'transient' }
 }
 
-/** There were words, but nothing in them that a text could be made of. */
+/** Ends a dictation in which the back end recognised words, but no content for a text. */
 export async function finishEmptyResult(
   services: DictationServices,
   stopped: StoppedDictation,
@@ -123,9 +124,9 @@ export async function finishEmptyResult(
   return null
 }
 
-/** Nobody said anything: there is nothing to tell or to keep. */
+/** Ends a dictation in which nobody spoke. There is no notice in the HUD, and nothing is saved. */
 export async function finishSilence(services: DictationServices, stopped: StoppedDictation): Promise<null> {
-  // No history entry leads to this recording: it would stay on the disk unseen.
+  // Without a history entry, the user would never find this recording to delete it.
   void services.recordings.deleteRecordingFile(stopped.sessionId)
   if (stopped.isNoteEdit) {
     const failure = { says: mt('未识别到指令'), category: 'generic', kind: 'info', outcome: 'empty' } as const
@@ -136,7 +137,9 @@ export async function finishSilence(services: DictationServices, stopped: Stoppe
   return null
 }
 
-/** Somebody spoke, and no words came of it. */
+/**
+ * Ends a dictation in which the user spoke, but no text was recognised. The recording stays in the history.
+ */
 export async function finishWithoutTranscript(
   services: DictationServices,
   stopped: StoppedDictation,

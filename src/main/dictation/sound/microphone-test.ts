@@ -16,7 +16,10 @@ interface RunningTest {
   timer: NodeJS.Timeout
 }
 
-/** Lets the user see whether a microphone hears anything. One test at a time; nothing of it is kept. */
+/**
+ * Records from a microphone so that the user can see its level. Only one test runs at a time, and its
+ * recording is deleted.
+ */
 export class MicrophoneTest {
   readonly #runtime: Runtime
   readonly #queue = new Mutex()
@@ -26,16 +29,16 @@ export class MicrophoneTest {
     this.#runtime = runtime
   }
 
-  /** Also while it begins or ends. */
+  /** Whether a microphone test is running. Also true while one is starting or ending. */
   get isMicTestRunning(): boolean {
     return this.#running !== null || this.#queue.isLocked()
   }
 
-  /** Without a device: the system's default input. */
+  /** Starts a test. An empty `deviceId` means the system's default microphone. */
   beginMicTest(deviceId: string): Promise<{ sessionId: string }> {
     return this.#queue.runExclusive(async () => {
       await this.#endRunning()
-      // Other users of the computer can't look into it.
+      // `mkdtemp` makes the folder unreadable for other users of the computer.
       const folder = await mkdtemp(FOLDER_PREFIX)
       const request = { mode: 'both', audioDeviceId: deviceId || 'default', recordingsDir: folder } as const
       const { sessionId } = await this.#runtime.startSession(request).catch(async error => {
@@ -53,7 +56,7 @@ export class MicrophoneTest {
     return (await this.#runtime.getAudioLevels(sessionId)).levels
   }
 
-  /** Without an id: whichever test runs. */
+  /** Ends the given test, or without an id whichever test is running. */
   endMicTest(sessionId?: string): Promise<void> {
     return this.#queue.runExclusive(async () => {
       if (sessionId === undefined || sessionId === this.#running?.sessionId) await this.#endRunning()

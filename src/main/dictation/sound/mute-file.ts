@@ -1,4 +1,4 @@
-// What the application has muted and not yet given back, so that a start after a crash can.
+// Stores which audio devices are muted for a dictation, so that the next start can unmute them after a crash.
 import { mkdir, readFile, rm, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import { z } from 'zod'
@@ -7,11 +7,11 @@ import { platformName } from '../../base/platform'
 
 const muteFileSchema = z.object({
   record: systemAudioMuteRecordSchema,
-  /** Of devices that were not there when their sound was to come back. */
+  /** Devices that were disconnected when they should have been unmuted. */
   unrestored: z.array(systemAudioMuteRecordSchema).default([]).catch([]),
 })
 
-/** Written by early versions, for the one output that they knew. */
+/** The format of early versions, which muted only one device. */
 const savedVolumeSchema = z.object({ savedVolume: z.number().positive() })
 
 export class MuteFile {
@@ -23,13 +23,13 @@ export class MuteFile {
     this.#platform = platform
   }
 
-  /** The newest first. Null when there is no file. */
+  /** The muted devices, the latest first. `null` when there is no file. */
   async read(): Promise<SystemAudioMuteRecord[] | null> {
     const content = await readFile(this.#path, 'utf8').catch(() => null)
     return content === null ? null : this.#parse(content)
   }
 
-  /** Nothing muted, no file. */
+  /** Stores the muted devices. Deletes the file when there are none. */
   async write([record, ...unrestored]: SystemAudioMuteRecord[]): Promise<void> {
     if (!record) return rm(this.#path, { force: true })
     await mkdir(path.dirname(this.#path), { recursive: true })

@@ -4,13 +4,16 @@ import type { RuntimeClient } from '../../runtime/client'
 import { releaseMute } from './system-audio-mute'
 
 export interface CaptureRelease {
-  /** False when the microphone may still be held: the stop will release it. */
+  /** Resolves to false when the microphone may still be open. The following stop request then closes it. */
   stopped: Promise<boolean>
-  /** Settles when the computer has its sound back, or when nothing has stopped. */
+  /** Resolves when the speakers are unmuted, or when closing the microphone has failed. */
   restored: Promise<void>
 }
 
-/** At every stop: the user has said everything, so neither the microphone nor the silence waits for the text. */
+/**
+ * Closes the microphone and unmutes the speakers. Done as soon as the user stops the dictation, without
+ * waiting for the text.
+ */
 export function releaseCaptureEarly(
   runtime: Pick<RuntimeClient, 'releaseCapture'>,
   dictation: Dictation,

@@ -11,7 +11,7 @@ const headset: SystemAudioMuteRecord = { device_uid: 'headset', method: 'volume'
 
 let folder: string
 let answer: MuteReply
-/** Devices that can't be given their sound back at the moment. */
+/** Devices that are disconnected, so that they can't be unmuted. */
 let missing: string[]
 let restored: (string | null)[]
 const runtime = {
@@ -38,7 +38,7 @@ afterEach(async () => {
   await rm(folder, { recursive: true })
 })
 
-test('a mute is undone once, and its file is gone with it', async () => {
+test('releasing a mute twice unmutes once and deletes the file', async () => {
   const lease = await mute(systemAudio())
   expect(JSON.parse(await readFile(file(), 'utf8'))).toEqual({ record: speaker, at: expect.any(Number) })
   await Promise.all([lease.release(), lease.release()])
@@ -46,7 +46,7 @@ test('a mute is undone once, and its file is gone with it', async () => {
   expect(await readdir(folder)).toEqual([])
 })
 
-test('only the newest preparation mutes, and only once', async () => {
+test('only the latest prepared mute takes effect, and only once', async () => {
   const audio = systemAudio()
   const older = await audio.prepareMute()
   const newer = await audio.prepareMute()
@@ -55,7 +55,7 @@ test('only the newest preparation mutes, and only once', async () => {
   await expect(newer.commit()).rejects.toThrow('already consumed')
 })
 
-test('a headset that was away gets its sound back when it is there again', async () => {
+test('a headset that was disconnected is unmuted at a later start, once it is connected again', async () => {
   const audio = systemAudio()
   answer = { result: 'muted', record: headset }
   const first = await mute(audio)
@@ -73,7 +73,7 @@ test('a headset that was away gets its sound back when it is there again', async
   expect(await readdir(folder)).toEqual([])
 })
 
-test('a runtime program that ends while it gives the sound back leaves that to the next one', async () => {
+test('if the runtime program crashes while it unmutes, the restarted program does it', async () => {
   const audio = systemAudio()
   const lease = await mute(audio)
   vi.spyOn(console, 'warn').mockReturnValue()
@@ -84,7 +84,7 @@ test('a runtime program that ends while it gives the sound back leaves that to t
   expect(restored).toEqual(['speaker'])
 })
 
-test('a computer that is still silent from before is taken over', async () => {
+test('speakers that are still muted from an earlier run are unmuted after the next dictation', async () => {
   await mute(systemAudio())
   answer = { result: 'not-muted' }
   const lease = await mute(systemAudio())
@@ -97,7 +97,7 @@ test.each([
   ['windows', '{"savedVolume":60}', []],
   ['macos', '{"savedVolume":0}', []],
   ['unknown', '{"record"', []],
-])('on %s a start finds %s', async (platform, content, expected) => {
+])('a start on %s unmutes according to the file %s', async (platform, content, expected) => {
   await writeFile(file(), content)
   await systemAudio(platform).recoverSystemAudioOnStartup()
   expect(restored).toEqual(expected)

@@ -1,5 +1,6 @@
-// While the user dictates, the computer is silent. Whatever happens on the way, it gets its sound back: late
-// answers are undone, only the newest mute acts, and what is muted stands in a file until it is restored.
+// Mutes the speakers while the user dictates, and makes sure that they are unmuted afterwards: a mute that
+// takes effect too late is undone, only the latest request mutes, and a file lists muted devices until they
+// are restored.
 import { Mutex } from 'async-mutex'
 import type { SystemAudioMuteRecord } from '#shared/runtime/requests'
 import type { Dictation } from '../../base/dictation'
@@ -11,7 +12,7 @@ import type { MuteFile } from './mute-file'
 
 type Runtime = Pick<RuntimeClient, 'muteSystemAudio' | 'restoreSystemAudio'>
 
-/** After these the mute is over; any other answer calls for another try later. */
+/** Answers that end a mute. After any other answer, the device is unmuted later. */
 const FINAL_RESULTS = ['restored', 'user_changed']
 
 export class SystemAudioMuteUnsupportedError extends Error {
@@ -22,7 +23,7 @@ export class SystemAudioMuteUnsupportedError extends Error {
   }
 }
 
-/** A mute that is reserved but not yet heard. */
+/** A prepared mute. The speakers stay on until `commit` is called. */
 export interface MutePreparation {
   commit(signal?: AbortSignal): Promise<SystemAudioMuteLease>
   abandon(): Promise<void>
@@ -35,7 +36,10 @@ export class SystemAudio {
   readonly #queue = new Mutex()
   #preparing: symbol | null = null
   #muting: symbol | null = null
-  /** As in the file, but it counts also when the disk refuses it. Null until the file was read. */
+  /**
+   * The muted devices, as in the file, but also up to date when the file can't be written. `null` until the
+   * file has been read.
+   */
   #muted: SystemAudioMuteRecord[] | null = null
 
   constructor(runtime: Runtime, file: MuteFile) {
@@ -43,7 +47,7 @@ export class SystemAudio {
     this.#file = file
   }
 
-  /** Takes the place of an earlier preparation. */
+  /** Prepares a mute. An earlier preparation that wasn't committed becomes invalid. */
   async prepareMute(signal?: AbortSignal): Promise<MutePreparation> {
     const owner = Symbol('mute')
     await this.#queue.runExclusive(() => {
@@ -65,10 +69,13 @@ export class SystemAudio {
     }
   }
 
-  /** Undoes what a crash left muted, be it of the application or of the runtime program while it gave the sound back. */
+  /**
+   * Unmutes devices that a crash left muted: a crash of the application, or of the runtime program while it
+   * was unmuting.
+   */
   recoverSystemAudioOnStartup(): Promise<void> {
     return this.#queue.runExclusive(async () => {
-      // A dictation that began meanwhile has muted anew, and restores all of it.
+      // If a dictation has muted the speakers since, its end will restore all devices.
       if (!this.#muting) await this.#restoreAll()
     })
   }
@@ -133,7 +140,7 @@ export class SystemAudio {
   }
 }
 
-/** Restores once, however often it is released. */
+/** A mute that has taken effect. However often it is released, the speakers are unmuted once. */
 export class SystemAudioMuteLease implements MuteLease {
   readonly #restore: () => Promise<void>
   #released: Promise<void> | null = null
@@ -148,7 +155,10 @@ export class SystemAudioMuteLease implements MuteLease {
   }
 }
 
-/** Settles when the computer has its sound back. The silence of a newer dictation stays. */
+/**
+ * Unmutes the speakers at the end of a dictation, and resolves when that is done. The mute of a newer
+ * dictation stays.
+ */
 export async function releaseMute({ mute }: Dictation): Promise<void> {
   if (!mute) return
   const restoring = mute.release()

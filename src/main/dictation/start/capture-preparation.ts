@@ -1,5 +1,5 @@
-// Around the moment in which the microphone opens: the start cue sounds and then the computer falls silent.
-// Nothing here keeps anybody from dictating; what fails or takes too long is done without.
+// Plays the start sound when the microphone opens, then mutes the speakers. If either fails or takes too
+// long, the dictation goes on without it.
 import type { UserSettings } from '#shared/settings/schema'
 import { type Dictation, logUnlessSuperseded } from '../../base/dictation'
 import type { MuteLease } from '../../base/dictation-records'
@@ -12,10 +12,13 @@ import { type MutePreparation, releaseMute } from '../sound/system-audio-mute'
 import { mark } from '../startup-record'
 import { type RaceOutcome, raceWithTimeout, START_CUE_BUDGET_MS } from './race-with-timeout'
 
-/** For each of its two steps. */
+/** Timeout for each of the two steps of a mute, its preparation and its commit. */
 const MUTE_ACQUIRE_BUDGET_MS = 2_000
 
-/** The computer is silent as long as the dictation listens; a mute that comes later is undone. */
+/**
+ * Plays the start sound and mutes the speakers while the dictation records. If the recording has ended before
+ * the speakers are muted, they are unmuted at once.
+ */
 export async function prepareCaptureCueAndMute(
   services: DictationServices,
   dictation: Dictation,
@@ -35,7 +38,7 @@ function isListening({ isCurrent, isMicrophoneReleased }: Dictation): boolean {
   return isCurrent() && !isMicrophoneReleased && (state === 'starting' || state === 'recording')
 }
 
-/** Null when nothing was muted. */
+/** Resolves to `null` when muting failed or took too long. */
 async function muteAfterCue(
   services: DictationServices,
   dictation: Dictation,
@@ -43,7 +46,7 @@ async function muteAfterCue(
 ): Promise<MuteLease | null> {
   const { startup, assertCurrent } = dictation
   mark(startup, 'system_audio_mute_start', { timeout_ms: MUTE_ACQUIRE_BUDGET_MS })
-  // It is reserved while the cue sounds, which must still be heard.
+  // Prepare the mute while the start sound plays, but commit it afterwards: the sound must be heard.
   const preparing = raceWithTimeout(
     signal => services.systemAudio.prepareMute(signal),
     late => late.abandon(),

@@ -1,5 +1,5 @@
-// Where the sound of a dictation goes: the persistent speech channel, else a session that was made ahead, else one
-// that is made now.
+// Connects a dictation to the back end: through the persistent channel, or else a speech session that was
+// prepared in advance, or else a new one.
 
 import { type DictationSession, type HudNotice, maxSessionSecondsSchema } from '#shared/dictation/records'
 import { isRevocationCode } from '#shared/errors/revocation'
@@ -22,7 +22,7 @@ import { finalizeStartupTelemetry, mark, markReadyCueHandled, markStartupFailed 
 import { giveUpUnlessReady } from './failed-start'
 
 interface AttachContext {
-  /** As the runtime program began it. */
+  /** The session as the runtime program returned it when the microphone opened. */
   session: DictationSession
   settings: UserSettings
   scope: Parameters<WarmSessions['claimPrewarmedSession']>[0]
@@ -105,7 +105,8 @@ async function freshSession(
     session = await createAsrSession()
   } catch (error) {
     startup.createSessionDoneAt = Date.now()
-    // Refusing the user ended this start too, but they have to hear why.
+    // When the back end revokes the sign-in, this start is already cancelled, but the user still has to read
+    // why.
     if (!(error instanceof AsrSessionError && isRevocationCode(error.code))) assertCurrent()
     markStartupFailed(telemetry, startup, 'create_session')
     const notice = noticeOfRefusal(error)
@@ -210,7 +211,10 @@ async function attach(
   }
 }
 
-/** A dictation can be over before its start is. Only one that had begun to record counts as started. */
+/**
+ * For a dictation that ended while it was being connected. Returns its session if it had begun to record, so
+ * that the start counts as successful. Otherwise throws.
+ */
 function endedWhileAttaching(
   { telemetry }: DictationServices,
   { startup }: Dictation,

@@ -1,4 +1,4 @@
-// A dictation that has not come to record ends here, with a notice.
+// Ends dictations that fail before they record, and shows the reason.
 import type { ClassifiedError } from '#shared/errors/classify'
 import type { WireEvents } from '#shared/runtime/events'
 import { type Dictation, isSessionSuperseded } from '../../base/dictation'
@@ -15,13 +15,13 @@ import { mapRecordingStartError, StartRefusedError } from './start-errors'
 
 const STARTUP_GIVE_UP_MS = 10_000
 
-/** Nothing of the start survives. */
+/** Ends a dictation whose start failed: unmutes the speakers, closes the microphone and shows the reason. */
 export async function failStart(
   services: DictationServices,
   dictation: Dictation,
   error: Error,
 ): Promise<void> {
-  // Once the user has stopped, the text is on its way, whatever the start still meets.
+  // If the user has already stopped the dictation, its text can still arrive despite this error.
   if (dictation.isCurrent() && dictation.phase !== 'running') return
   dictation.abort(error)
   await dictation.silencing
@@ -42,7 +42,7 @@ export async function failStart(
   endDictation(services, dictation, hudNotice ? {} : { notice: { kind: 'error', ...notice } })
 }
 
-/** The back end listens to a session only when its speech stream has come about. */
+/** Ends a dictation that is still starting because its speech stream could not be opened. */
 function failWithoutStream(
   services: DictationServices,
   sessionId: string,
@@ -52,7 +52,7 @@ function failWithoutStream(
   const { activeSession, dictation } = mainState
   const isStarting = activeSession?.sessionId === sessionId && activeSession.state === 'starting'
   if (!isStarting || dictation?.phase !== 'running') return
-  // The start may still be on its way: it sees that it is over.
+  // Other steps of the start may still be running. The abort ends them.
   dictation.abort()
   markStartupFailed(services.telemetry, dictation.startup, stage)
   keepAbandonedCapture(services, { dictation, session: activeSession }, notice).catch(error =>

@@ -2,7 +2,10 @@ import { getDesktop } from '../../base/desktop'
 import { mt } from '../../base/language'
 import { platformName } from '../../base/platform'
 
-/** Only macOS keeps microphones from applications until the user agrees. */
+/**
+ * Requests access to the microphone on macOS, the only system where the user has to grant it. Throws when it
+ * is denied.
+ */
 export async function ensureMicrophoneAccess(platform = platformName()): Promise<void> {
   if (platform !== 'macos') return
   const { permissions } = getDesktop()

@@ -19,7 +19,7 @@ type PhoneSource = Extract<DictationSource, { kind: 'phone' }>
 
 interface CapturePlan {
   source: UsableSource
-  /** The computer's own microphone may stand in for a phone. */
+  /** Whether the computer's own microphone may be used if the phone isn't connected. */
   mayFallBack: boolean
   localDeviceId: string
   settings: UserSettings
@@ -27,7 +27,7 @@ interface CapturePlan {
 
 interface OpenedCapture {
   session: DictationSession
-  /** The one that was taken in the end. */
+  /** The microphone that was opened: the computer's own if the phone wasn't connected. */
   source: UsableSource
 }
 

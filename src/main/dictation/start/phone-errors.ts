@@ -1,4 +1,5 @@
-// How the runtime program and the error catalogue name what can be wrong with the microphone of a phone or watch.
+// Translates the runtime program's errors about the microphone of a phone or watch into codes of the error
+// catalogue.
 import type { PhoneMicDeviceKind } from '#shared/phone-mic/records'
 
 const PHONE_ERROR_CODE = /\b(phone_unavailable|phone_busy|phone_mic_denied|phone_stopped|phone_cancelled)\b/

@@ -10,7 +10,10 @@ import type { UsableSource } from './open-capture'
 import { releaseCaptureForQueuedStop } from './queued-stop'
 import { isNoteEditStart, type StartOptions, wantedAction } from './start-options'
 
-/** The microphone is open: the pending session of the HUD gives way to the real one. */
+/**
+ * Called when the microphone is open. The HUD has shown a pending session until now; the actual session
+ * replaces it.
+ */
 export function publishSession(
   services: DictationServices,
   dictation: Dictation,
@@ -49,7 +52,8 @@ function activeSessionFor(
     captureBinding: 'bound',
     state: 'starting',
     purpose,
-    // An action hotkey may have been pressed already.
+    // The user may have pressed an action hotkey during the start, which sets the action of the pending
+    // session.
     action: wantedAction(options) ?? mainState.pendingHudSession?.action ?? 'insert',
   }
   if (source.kind === 'phone') {

@@ -17,7 +17,7 @@ afterEach(async () => {
   vi.restoreAllMocks()
 })
 
-test('a stop before the microphone is open closes it as soon as it is, and gives the sound back', async () => {
+test('after a stop during the start, the microphone closes as soon as it is open, and the speakers are unmuted', async () => {
   const starting = startSession()
   await stopSession('click')
   await starting
@@ -30,7 +30,7 @@ test('a stop before the microphone is open closes it as soon as it is, and gives
   expect(mainState.dictation?.queuedStop).toBeNull()
 })
 
-test('a stop of an earlier dictation doesn’t stop this one', async () => {
+test('a stop that was queued for a cancelled dictation does not stop the next one', async () => {
   const first = startSession().catch(() => {})
   await stopSession('click')
   await cancelSession()
@@ -40,7 +40,7 @@ test('a stop of an earlier dictation doesn’t stop this one', async () => {
   expect(mainState.activeSession).toMatchObject({ state: 'recording' })
 })
 
-test('a cancel ends the recording once, for everybody who asks, and leaves nothing behind', async () => {
+test('two simultaneous cancels end the recording once and unmute the speakers', async () => {
   await startSession()
   dictation.becomeReady()
   await vi.waitFor(() => expect(dictation.isSilent).toBe(true))
@@ -50,7 +50,7 @@ test('a cancel ends the recording once, for everybody who asks, and leaves nothi
   await vi.waitFor(() => expect(dictation.asked('/system-audio/restore')).toBe(1))
 })
 
-test('a dictation that begins while the last one is being given up gets a microphone of its own', async () => {
+test('a dictation that starts while the previous one is being cancelled opens the microphone again', async () => {
   await startSession()
   const [, next] = await Promise.all([cancelSession(), startSession()])
   expect(dictation.asked('/sessions/start')).toBe(2)

@@ -1,5 +1,5 @@
-// The user stops before the dictation has really begun: the microphone closes at once, and the session is stopped
-// as soon as the back end is ready for it.
+// Handles a stop while the dictation is still starting. The microphone closes at once; the session is stopped
+// when the back end is ready.
 
 import type { SessionTrigger } from '#shared/dictation/records'
 import type { Dictation } from '../../base/dictation'
@@ -12,7 +12,7 @@ import type { DictationServices } from '../collaborators'
 import { playRecordingCue } from '../sound/recording-cues'
 import { releaseCaptureEarly } from '../sound/release-capture'
 
-/** The newest counts. */
+/** Remembers a stop until the back end is ready. A second stop replaces the first. */
 export function queueStop(
   services: DictationServices,
   dictation: Dictation,
@@ -23,7 +23,10 @@ export function queueStop(
   void releaseCaptureForQueuedStop(services, dictation)
 }
 
-/** Whenever a stop is queued, and once more when there is a microphone to close. */
+/**
+ * Closes the microphone if a stop is queued. Called when the user stops, and again when the microphone has
+ * opened, which may be later.
+ */
 export async function releaseCaptureForQueuedStop(
   { runtime, settings }: DictationServices,
   dictation: Dictation,
@@ -47,7 +50,7 @@ export async function releaseCaptureForQueuedStop(
   }
 }
 
-/** The back end is ready for it. False when nobody has asked for this dictation to stop. */
+/** Called when the back end is ready: carries out the queued stop. Returns false when no stop is queued. */
 export function runQueuedStop(dictation: Dictation): boolean {
   const { queuedStop, sessionId } = dictation
   if (!queuedStop) return false

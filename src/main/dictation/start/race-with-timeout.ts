@@ -4,10 +4,13 @@ import { logWarning } from '../../base/log'
 export type RaceOutcome<Value> =
   { kind: 'ok'; value: Value } | { kind: 'error'; error: Error } | { kind: 'timeout' }
 
-/** The start of a dictation waits no longer for anything that it can do without. */
+/** Timeout for steps that a dictation can start without, such as the start sound. */
 export const START_CUE_BUDGET_MS = 900
 
-/** A task that takes too long is told to stop; what it yields all the same goes to `undoLate`. */
+/**
+ * Runs a task with a timeout, at which the task's signal is aborted. If the task succeeds after that,
+ * `undoLate` is called with its result.
+ */
 export async function raceWithTimeout<Value>(
   task: (signal: AbortSignal) => Promise<Value>,
   undoLate?: (value: Value) => Promise<void>,

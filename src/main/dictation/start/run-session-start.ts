@@ -19,7 +19,10 @@ import { upgradeToEditSelection } from './selection-upgrade'
 import { StartRefusedError } from './start-errors'
 import { phoneCaptureOf, type StartOptions } from './start-options'
 
-/** The microphone opens as early as it can. Everything that can wait is done beside it or after it. */
+/**
+ * Starts a dictation. The microphone opens as early as possible; steps that can wait run at the same time or
+ * afterwards.
+ */
 export async function runSessionStart(
   services: DictationServices,
   dictation: Dictation,
@@ -28,7 +31,8 @@ export async function runSessionStart(
 ): Promise<DictationSession> {
   const { startup, assertCurrent } = dictation
   mainState.activeTarget = mainState.lastBroadcastedSnapshot?.target ?? mainState.activeTarget
-  // Before anything else: another window may come to the front, one of ours when we have just started.
+  // Ask for the focused window first: the focus may soon change, for instance to a window of Nuvra that is
+  // just opening.
   void refreshTarget(services, dictation)
   const { settings, userId } = await readPreconditions(services)
   assertCurrent()
@@ -54,7 +58,7 @@ export async function runSessionStart(
     localDeviceId,
     settings,
   })
-  // A watch takes a while to wake up: its wearer is to hear the cue when it listens.
+  // A watch takes a while to wake up. Play the start sound only when it records.
   const isWokenWatch = wanted.kind === 'phone' && wanted.deviceKind === 'watch' && !phoneCapture
   const silence = () => {
     dictation.silencing = prepareCaptureCueAndMute(services, dictation, settings)
@@ -63,7 +67,7 @@ export async function runSessionStart(
   const opened = await opening
   if (isWokenWatch) silence()
 
-  // Until the session is published nothing may wait: events and the mute look for it.
+  // No `await` until the session is published: event handlers and the mute look for it in `mainState`.
   const { sessionId, audioDeviceId } = opened.session
   startup.sessionId = sessionId
   mark(startup, 'local_capture_started', { audio_device_id: audioDeviceId })
@@ -74,7 +78,8 @@ export async function runSessionStart(
   })
   assertCurrent()
 
-  // Just after the application's start the answer may take its time, while the user speaks already.
+  // Right after the application's start, the check of the version can take long. The user is already speaking
+  // meanwhile.
   await services.versions.waitForFirstCheck()
   assertCurrent()
   refuseOldVersion(services)
@@ -109,7 +114,10 @@ function chooseSource(
   return source
 }
 
-/** In doubt there is one: only a running program that knows its devices can say that there is none. */
+/**
+ * Returns false only when the runtime program is running and has found no microphone. In doubt, one is
+ * assumed.
+ */
 export function hasUsableInputDevice(): boolean {
   const snapshot = mainState.lastBroadcastedSnapshot
   return !snapshot?.runtime.healthy || snapshot.devices.length > 0
@@ -134,7 +142,7 @@ async function readSelection(
   }
 }
 
-/** The user may have changed the application since the last snapshot. */
+/** Asks for the focused window, which may have changed since the last snapshot. */
 async function refreshTarget({ runtime }: DictationServices, { isCurrent }: Dictation): Promise<void> {
   try {
     const target = await runtime.getActiveTarget()

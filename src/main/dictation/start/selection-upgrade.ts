@@ -2,7 +2,10 @@ import type { SelectionReply } from '#shared/runtime/requests'
 import type { Dictation } from '../../base/dictation'
 import { liveSession, updateSession } from '../../base/running-session'
 
-/** Text was selected when the user began to speak: the words say what to make of it. */
+/**
+ * If the user had selected text when the dictation started, the spoken words become an instruction for
+ * changing that text. Returns whether they did.
+ */
 export function upgradeToEditSelection({ phase }: Dictation, selection: SelectionReply | null): boolean {
   if (!selection || selection.isEmpty || !selection.text.trim()) return false
   if (phase !== 'running' || liveSession()?.purpose !== 'dictation') return false

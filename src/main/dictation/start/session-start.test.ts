@@ -26,7 +26,9 @@ const muted = (uid: string) => ({
   record: { device_uid: uid, method: 'mute', previous_volume: null },
 })
 
-/** Answers a start when the test says so. */
+/**
+ * Holds back the answer to the request that opens the microphone, until the test calls the returned function.
+ */
 function holdCapture() {
   const { answer, give } = heldAnswer<DictationSession>()
   const answerAtOnce = dictation.program.answers['/sessions/start']
@@ -37,8 +39,8 @@ function holdCapture() {
   }
 }
 
-describe('a start', () => {
-  test('opens the microphone, silences the computer and records once the back end listens', async () => {
+describe('the start of a dictation', () => {
+  test('opens the microphone, mutes the speakers and records once the back end is ready', async () => {
     dictation.start()
     const starting = startSession()
     expect(mainState.pendingHudSession).toMatchObject({ state: 'starting', captureBinding: 'pending' })
@@ -56,7 +58,7 @@ describe('a start', () => {
     ])
   })
 
-  test('is shared by everybody who asks while it is on its way or after it', async () => {
+  test('is shared by requests that come during or after it', async () => {
     dictation.start()
     const [first, second] = await Promise.all([startSession(), startSession()])
     expect(await startSession()).toBe(mainState.activeSession)
@@ -64,7 +66,7 @@ describe('a start', () => {
     expect(dictation.asked('/sessions/start')).toBe(1)
   })
 
-  test('makes an instruction of the words when text was selected', async () => {
+  test('turns the spoken words into an instruction when text is selected', async () => {
     const selection = { text: 'teh', isEmpty: false, sourceApp: 'Editor', focusSnapshot: 'f' }
     dictation.program.answers['/selection/read'] = selection
     dictation.start()
@@ -73,8 +75,8 @@ describe('a start', () => {
   })
 })
 
-describe('a start that is given up', () => {
-  test('ends at once and gives back the microphone that still opens', async () => {
+describe('a cancelled start', () => {
+  test('ends at once, and closes a microphone that opens later', async () => {
     const openCapture = holdCapture()
     dictation.start()
     const starting = startSession()
@@ -88,7 +90,7 @@ describe('a start that is given up', () => {
       dictation: { phase: 'over' },
     })
 
-    // The runtime program has one microphone: the next start waits for it.
+    // The runtime program opens one microphone at a time, so the next start waits until this one is closed.
     const next = startSession()
     await openCapture()
     expect(await next).toMatchObject({ sessionId: 'session-1' })
@@ -97,7 +99,7 @@ describe('a start that is given up', () => {
     expect(mainState.activeSession?.sessionId).toBe('session-1')
   })
 
-  test('leaves the sound of a newer dictation alone', async () => {
+  test('does not unmute the speakers during a newer dictation', async () => {
     const first = heldAnswer<object>()
     const answers = [first.answer, muted('headset')]
     dictation.program.answers['/system-audio/mute'] = () => answers.shift()
@@ -116,7 +118,7 @@ describe('a start that is given up', () => {
   })
 })
 
-describe('a start that fails', () => {
+describe('a failed start', () => {
   async function failureNotice() {
     await expect(startSession()).rejects.toThrow()
     expect(mainState).toMatchObject({
@@ -128,7 +130,7 @@ describe('a start that fails', () => {
     return mainState.hudNotice
   }
 
-  test('says why the microphone did not open', async () => {
+  test('shows why the microphone did not open', async () => {
     dictation.program.answers['/sessions/start'] = () => {
       throw new Error('运行时请求失败 /sessions/start: {"message":"The microphone is not delivering audio"}')
     }
@@ -140,13 +142,13 @@ describe('a start that fails', () => {
   test.each([
     ['refuses', new AsrSessionError({ code: 'device_busy', message: '', httpStatus: 409 }), 'rate-limit'],
     ['can’t be reached', new TypeError('fetch failed'), 'connection'],
-  ])('says that the back end %s, and closes the microphone', async (_how, error, category) => {
+  ])('shows that the back end %s, and closes the microphone', async (_how, error, category) => {
     dictation.start({ createAsrSession: () => Promise.reject(error) })
     expect(await failureNotice()).toMatchObject({ kind: 'error', category })
     expect(dictation.asked('/sessions/session-1/cancel')).toBe(1)
   })
 
-  test('keeps what was said while the back end did not answer', async () => {
+  test('saves what the user said while the back end did not answer', async () => {
     dictation.answerStartedSecondsAgo(4)
     dictation.start({ createAsrSession: () => Promise.reject(new TypeError('fetch failed')) })
     const notice = await failureNotice()
@@ -158,7 +160,7 @@ describe('a start that fails', () => {
     expect(dictation.asked('/sessions/session-1/cancel')).toBe(0)
   })
 
-  test('because of an old version keeps nothing, though the user speaks while it is being asked', async () => {
+  test('deletes the recording if the version turns out to be no longer supported', async () => {
     const { answer, give } = heldAnswer<void>()
     let isUpdateRequired = false
     const versions = { waitForFirstCheck: () => answer, isUpdateRequired: () => isUpdateRequired }
@@ -177,7 +179,7 @@ describe('a start that fails', () => {
     expect(dictation.asked('/sessions/start')).toBe(1)
   })
 
-  test('says that the connection broke while it was made', async () => {
+  test('shows that the connection broke while it was being opened', async () => {
     dictation.program.answers[ATTACH] = () => {
       dictation.runtime.emit('ws-close', { sessionId: 'session-1', code: 4409, reason: '' })
       return {}
@@ -186,7 +188,7 @@ describe('a start that fails', () => {
     expect(await failureNotice()).toMatchObject({ kind: 'error', category: 'rate-limit' })
   })
 
-  test('does not ask for the microphone when nobody is signed in', async () => {
+  test('does not open the microphone when no user is signed in', async () => {
     const auth = authStateSchema.parse({})
     dictation.start()
     mainState.lastBroadcastedSnapshot = sampleSnapshot({ auth })
@@ -195,7 +197,7 @@ describe('a start that fails', () => {
   })
 })
 
-test('behind a locked screen no phone can begin one either', async () => {
+test('while the screen is locked, a phone cannot start a dictation', async () => {
   dictation.desktop.power.isScreenLocked = () => true
   dictation.start()
   await expect(startSession('dictation', { phoneCapture: { deviceId: 'p1' } })).rejects.toThrow()
@@ -203,7 +205,7 @@ test('behind a locked screen no phone can begin one either', async () => {
   expect(mainState.pendingHudSession).toBeNull()
 })
 
-test('the computer’s microphone stands in for a phone that is away', async () => {
+test("the computer's microphone is used when the phone is not connected", async () => {
   const phone = { kind: 'phone', deviceId: 'p1', deviceKind: 'phone' } as const
   const begin = dictation.program.answers['/sessions/start'] as (body?: object) => object
   dictation.program.answers['/sessions/start'] = (body: { audioDeviceId: string } | undefined) => {

@@ -1,4 +1,5 @@
-// A request to dictate: who may, and what happens to it until it records or has failed.
+// Starts dictations. Checks first that the user may dictate now, and ends a start that fails or takes too
+// long.
 
 import type { DictationSession, SessionPurpose } from '#shared/dictation/records'
 import type { ClassifiedError } from '#shared/errors/classify'
@@ -23,16 +24,17 @@ import { phoneCaptureOf, type StartOptions, wantedAction } from './start-options
 
 export const SESSION_START_TIMEOUT_MS = 30_000
 
-/** Whoever asks while a dictation runs or starts gets that one. */
+/** Starts a dictation. If one is already starting or running, this resolves to its session. */
 export async function startSession(
   services: DictationServices,
   purpose: SessionPurpose = 'dictation',
   options: StartOptions = {},
 ): Promise<DictationSession> {
   const requestedAt = Date.now()
-  // It would open the microphone and silence the computer, and nobody would be left to undo that.
+  // During a quit, a new dictation would open the microphone and mute the speakers, and nothing would undo
+  // that.
   if (isAppQuitting()) throw new SessionSupersededError()
-  // A phone can ask for it from afar.
+  // A phone can request a dictation while the screen is locked.
   if (getDesktop().power.isScreenLocked()) throw new SessionSupersededError()
   const demoRevision = currentDemoRevision()
   refuseInDemoMode(demoRevision)
@@ -58,7 +60,7 @@ export async function startSession(
   return beginStart(services, requestedAt, purpose, options)
 }
 
-/** A spoken instruction for text that is selected in the note editor. */
+/** Starts a dictation that is an instruction for changing the text selected in the note editor. */
 export function startEditSelectionSession(
   services: DictationServices,
   edit: NoteEditStart,
@@ -101,7 +103,7 @@ async function beginStart(
   }
 }
 
-/** Before anything that takes time has begun. */
+/** Shows the HUD immediately, before the slow steps of the start. */
 function showThatItStarts(purpose: SessionPurpose, options: StartOptions): void {
   const now = new Date()
   const target = mainState.lastBroadcastedSnapshot?.target ?? mainState.activeTarget

@@ -7,7 +7,10 @@ export const START_TIMEOUT_MESSAGE = '录音启动超时。请检查麦克风权
 
 const CAPTURE_START_FAILURE_PREFIX = '运行时请求失败 /sessions/start'
 
-/** In this order: the first that fits names the failure. */
+/**
+ * Patterns for error messages of the runtime program, each with its error code. The first one that matches
+ * counts.
+ */
 const CAPTURE_ERROR_PATTERNS: [RegExp, string][] = [
   [/\bphone_unavailable\b/, 'phone_unavailable'],
   [/\bphone_busy\b/, 'phone_busy'],
@@ -21,7 +24,7 @@ const CAPTURE_ERROR_PATTERNS: [RegExp, string][] = [
   [/input (unit|callback|stream|hardware format|client format)/i, 'mic_unavailable'],
 ]
 
-/** No sound came, and the error catalogue knows why. */
+/** The microphone could not be opened. `code` is the reason, a code of the error catalogue. */
 export class CaptureStartError extends Error {
   override readonly name = 'CaptureStartError'
   readonly code: string
@@ -32,18 +35,21 @@ export class CaptureStartError extends Error {
   }
 }
 
-/** Nobody may dictate now: what was recorded until this was known is not kept. */
+/**
+ * The user isn't allowed to dictate, as with a version that is no longer supported. What was recorded until
+ * then is deleted.
+ */
 export class StartRefusedError extends Error {
   override readonly name = 'StartRefusedError'
 }
 
-/** A code of the error catalogue; null for a failure of anything else than the capture. */
+/** The error code for a microphone that could not be opened. `null` for any other failure. */
 export function classifyCaptureStartError(failure: string): string | null {
   if (!failure.startsWith(CAPTURE_START_FAILURE_PREFIX)) return null
   return CAPTURE_ERROR_PATTERNS.find(([pattern]) => pattern.test(failure))?.[1] ?? 'capture_start_failed'
 }
 
-/** What the user is told of a start that failed. */
+/** The message for the user when a dictation could not start. */
 export function mapRecordingStartError(error: Error): ClassifiedError {
   if (error instanceof CaptureStartError) return classifyError({ code: error.code })
   if (error.name === 'TimeoutError') {

@@ -7,7 +7,10 @@ export function isNoteEditStart(options: StartOptions): options is NoteEditStart
   return 'noteEditTarget' in options
 }
 
-/** The phone or watch on which the user pressed the button. */
+/**
+ * The phone or watch on which the user started the dictation; `undefined` when it was started on the
+ * computer.
+ */
 export function phoneCaptureOf(options: StartOptions): PhoneCaptureReference | undefined {
   return isNoteEditStart(options) ? undefined : options.phoneCapture
 }

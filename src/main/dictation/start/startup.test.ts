@@ -17,7 +17,7 @@ afterEach(async () => {
 
 const startups = () => dictation.told.filter(({ event }) => event === 'session_startup')
 
-test('a back end that never listens is given up after ten seconds', async () => {
+test('a dictation fails when the back end is not ready after ten seconds', async () => {
   dictation.start()
   await startSession()
   await vi.advanceTimersByTimeAsync(9_000)
@@ -28,7 +28,7 @@ test('a back end that never listens is given up after ten seconds', async () => 
   expect(startups()).toEqual([expect.objectContaining({ failed: true, failure_stage: 'ws_connect' })])
 })
 
-test('a start is reported without a text when nobody speaks', async () => {
+test('a start is reported to telemetry even if the user says nothing', async () => {
   dictation.settings.recordingSoundEnabled = false
   dictation.start()
   await startSession()
@@ -44,7 +44,7 @@ test.each([
   [60, 1],
   [100_000_000, 0],
 ])(
-  'whoever may speak for %i s has been stopped after a minute: %i times',
+  'with a limit of %i s, a dictation is stopped within a minute: %i times',
   async (max_session_seconds, stops) => {
     const session = await dictation.collaborators.createAsrSession()
     dictation.start({ createAsrSession: async () => ({ ...session, limits: { max_session_seconds } }) })
@@ -57,7 +57,7 @@ test.each([
   },
 )
 
-test('neither a page that plays no cue nor a speaker that can’t be muted holds up a dictation', async () => {
+test('a dictation starts even if the start sound does not play and the speakers cannot be muted', async () => {
   mainState.mainWindow = dictation.desktop.windows.create({ width: 1, height: 1, page: {} })
   dictation.program.answers['/system-audio/mute'] = () => new Promise(() => {})
   dictation.start()

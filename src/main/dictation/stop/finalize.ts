@@ -1,5 +1,5 @@
-// From the stop to the text: the runtime program is asked for it, what came is judged, and whoever the text is for
-// gets it. After each wait the dictation may be over; then nothing more is touched.
+// Turns a stopped dictation into text: requests the result from the runtime program, checks it and delivers
+// it. The dictation can be cancelled or replaced during any `await`. After that, nothing more is changed.
 import type { SessionTrigger, TranscriptionResult } from '#shared/dictation/records'
 import { cleanTranscriptLocally } from '#shared/text/transcript'
 import { classifyWsClose } from '../../base/errors'
@@ -19,7 +19,10 @@ import { readModes } from './stop-modes'
 import { endWithFailure, fatalStopError, NOTHING_SAID, recoverOrFail } from './stop-recovery'
 import { requestResult } from './stop-request'
 
-/** Null when the dictation ended without a text, or another one took its place. */
+/**
+ * Resolves to the delivered text. `null` when there is none, when a feature took it, or when the dictation
+ * was cancelled or replaced.
+ */
 export async function finalizeSession(
   services: DictationServices,
   moment: StopMoment,
@@ -33,7 +36,7 @@ export async function finalizeSession(
 
   const stopped = await readModes(services, moment)
   if (!dictation.isCurrent()) return null
-  // Only the polished text is shown from now on.
+  // Pages show only the polished text from now on.
   if (stopped.tokens) clearPartialTexts()
   const answer = await requestResult(services, stopped, capture)
   if (!dictation.isCurrent()) return null
@@ -48,7 +51,7 @@ async function judgeResult(
   heard: TranscriptionResult,
 ): Promise<TranscriptionResult | null> {
   const { dictation, stream, isWriting, destination } = stopped
-  // Should it still fail, the history keeps what was recognised in the end.
+  // If the dictation still fails, this final transcript is saved in the history.
   if (hasWords(heard.rawText)) dictation.spokenText = heard.rawText
   const fatal = fatalStopError(stopped)
   if (fatal) return endWithFailure(services, stopped, fatal)
@@ -57,7 +60,7 @@ async function judgeResult(
     const failure = { code: 'timeout', category: 'connection', allowRetry: true }
     return endWithFailure(services, stopped, { failure, notice: classifyWsClose(wsClose) })
   }
-  // Another feature has its own answer to somebody who says nothing.
+  // A feature that takes the text also gets an empty one, and handles it itself.
   const saidNothing = stream.errorCode === NOTHING_SAID
   if (saidNothing && !destination) return finishEmptyResult(services, stopped, heard)
 
@@ -67,7 +70,7 @@ async function judgeResult(
     audioActivityDetected: heard.audioActivityDetected,
     partialText: dictation.spokenText,
   })
-  // A text that was written stands for itself, whatever was recognised.
+  // A text that the back end wrote from an instruction is used even if the transcript is empty.
   const isSpoken = !saidNothing && (kind === 'success' || (isWriting && stream.full !== null))
   if (!isSpoken && !saidNothing && kind === 'empty-asr-error') {
     return finishWithoutTranscript(services, stopped, heard)

@@ -1,4 +1,5 @@
-// What the user wanted of the words: the same in good order, something written by them, or just what was said.
+// Turns the transcript into the text that the user wants: polished, written from an instruction, or in the
+// user's own words.
 import type { TranscriptionResult } from '#shared/dictation/records'
 import { cleanTranscriptLocally } from '#shared/text/transcript'
 import type { DictationServices } from '../collaborators'
@@ -7,7 +8,9 @@ import { polishedText } from './polished-text'
 import { hasWords } from './result-rules'
 import { writtenText } from './written-text'
 
-/** Null when the dictation has failed and ended. */
+/**
+ * Resolves to `null` when there is no text. In that case, the dictation has already been ended with an error.
+ */
 export async function makeText(
   services: DictationServices,
   stopped: StoppedDictation,
@@ -17,7 +20,10 @@ export async function makeText(
   return stopped.isWriting ? writtenText(services, stopped, spoken) : polishedText(stopped, spoken)
 }
 
-/** Other features want what was said, with or without a polish. */
+/**
+ * The text for a feature: with corrections if polishing worked, otherwise the transcript without filler
+ * words.
+ */
 function ownWords({ stream }: StoppedDictation, spoken: TranscriptionResult): TranscriptionResult {
   const text =
     stream.full?.trim() ||

@@ -16,17 +16,17 @@ beforeEach(() => {
   vi.spyOn(console, 'warn').mockReturnValue()
 })
 
-/** Answers one after another; the last one again and again. */
+/** A back end that gives these answers one after another and then repeats the last one. */
 function backendAnswering(...answers: (() => Response)[]) {
   return { request: vi.fn(async () => (answers.length > 1 ? answers.shift()! : answers[0]!)()) }
 }
 
-describe('a text that the stream did not bring', () => {
+describe('a polished text that the speech stream did not deliver', () => {
   test.each([
     ['is not there yet', refusal(404, 'asr_transcript_missing')],
     ['is being polished', refusal(409, 'realtime_polish_in_progress', { retry_after_sec: 0.002 })],
     ['meets an outage', refusal(503, 'server_error')],
-  ])('is asked for again while it %s', async (_, busy) => {
+  ])('is requested again while it %s', async (_, busy) => {
     const backend = backendAnswering(() => busy, text)
     const { signal } = new AbortController()
     const outcome = await recoverRealtimePolish(backend, 'b', task, { signal, pollMs: 1 })
@@ -37,14 +37,14 @@ describe('a text that the stream did not bring', () => {
     [refusal(422, 'content_filtered'), { kind: 'rejected', code: 'content_filtered', httpStatus: 422 }],
     [refusal(404, 'asr_session_not_found'), { kind: 'none' }],
     [refusal(401, 'invalid_token'), { kind: 'none' }],
-  ])('is given up where no waiting helps: %#', async (answer, outcome) => {
+  ])('is not requested again when waiting cannot help: %#', async (answer, outcome) => {
     const backend = backendAnswering(() => answer)
     const { signal } = new AbortController()
     expect(await recoverRealtimePolish(backend, 'b', task, { signal, pollMs: 1 })).toMatchObject(outcome)
     expect(backend.request).toHaveBeenCalledTimes(1)
   })
 
-  test('is not asked for after its time, or when the user has gone on', async () => {
+  test('is no longer requested after the timeout, or when the dictation is over', async () => {
     const broken = backendAnswering(() => {
       throw new TypeError('fetch failed')
     })
@@ -62,7 +62,7 @@ describe('a text that the stream did not bring', () => {
     expect(late.request).toHaveBeenCalledTimes(1)
   })
 
-  test('is given up in time also when the memory is tidied while nobody answers', async () => {
+  test('is given up after the timeout even if garbage is collected meanwhile', async () => {
     setFlagsFromString('--expose-gc')
     const tidyMemory = setInterval(runInNewContext('gc'), 10)
     const silent = {

@@ -1,4 +1,5 @@
-// The back end keeps what it heard. When the speech connection was lost after the stop, the text is fetched there.
+// Fetches the text of a dictation from the back end, which keeps the transcript, when the speech connection
+// was lost after the stop.
 import { setTimeout as delay } from 'node:timers/promises'
 import { retryAfterMs } from '#shared/errors/retry-after'
 import { isRevocationCode } from '#shared/errors/revocation'
@@ -11,19 +12,22 @@ import { isRecoveryRetryable, REALTIME_RECOVERY_POLL_MS, REALTIME_RECOVERY_WINDO
 
 export type RecoveryOutcome =
   | { kind: 'recovered'; text: string }
-  /** The back end refuses for good, and says why. */
+  /** The back end refuses to polish the text, and a retry wouldn't help. */
   | { kind: 'rejected'; code: string; category?: string; details?: unknown; httpStatus: number }
   | { kind: 'none' }
   | { kind: 'cancelled' }
 
 interface RecoveryOptions {
-  /** The dictation is over. */
+  /** Aborted when the dictation is cancelled or replaced. */
   signal: AbortSignal
   windowMs?: number
   pollMs?: number
 }
 
-/** Asks until the text is there. No request is sent or goes on when the time has passed or the user has gone on. */
+/**
+ * Requests the text repeatedly until it is there. Stops after `windowMs`, or when `signal` is aborted; both
+ * also abort a pending request.
+ */
 export function recoverRealtimePolish(
   backend: DictationServices['backend'],
   backendSessionId: string,

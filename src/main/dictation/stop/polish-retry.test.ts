@@ -32,7 +32,7 @@ const record: RetryablePolishRecord = {
 const refusal = (status: number, code: string) =>
   Response.json({ error: { code, message: 'raw' } }, { status })
 
-test('the polished text comes by the clipboard, and a dictation that runs by now goes on', async () => {
+test('the polished text is copied to the clipboard, and a newer dictation goes on', async () => {
   mainState.retryablePolish = record
   mainState.dictation = sampleDictation()
   mainState.activeSession = sampleSession({ sessionId: 'next' })
@@ -42,7 +42,7 @@ test('the polished text comes by the clipboard, and a dictation that runs by now
   expect(mainState.hudNotice?.kind).toBe('success')
 })
 
-test('the HUD shows the dictation that broke off until it says that the text is there', async () => {
+test('the HUD shows the interrupted dictation until a notice says that the text was copied', async () => {
   const shown: unknown[] = []
   const hud = {
     name: 'hud',
@@ -73,7 +73,7 @@ test.each([
     { outputMode: 'write', selectedText: 'old' },
     { output_mode: 'write', selectedText: 'old', punctuation_mode: 'full' },
   ],
-] as const)('is asked for as at first: %j', async (members, body) => {
+] as const)('a retry uses the output mode of the dictation, if possible: %j', async (members, body) => {
   mainState.retryablePolish = { ...record, ...members }
   await retry()
   expect(request.mock.lastCall?.[1].body).toMatchObject(body)
@@ -85,14 +85,14 @@ test.each([
   [refusal(503, 'server_error'), { reason: 'unavailable' }, true],
   [refusal(403, 'asr_session_max_length'), { reason: 'error', code: 'asr_session_max_length' }, false],
   [refusal(422, 'content_filtered'), { reason: 'error', code: 'content_filtered' }, true],
-])('a refusal says whether another try may help: %#', async (answer, expected, stays) => {
+])('after a refusal the user can retry only if that may help: %#', async (answer, expected, stays) => {
   mainState.retryablePolish = record
   request.mockResolvedValueOnce(answer)
   expect(await retry()).toMatchObject({ ok: false, ...expected })
   expect(mainState.retryablePolish).toBe(stays ? record : null)
 })
 
-test('ten minutes later it is too late', async () => {
+test('a failed polish cannot be retried once its record has expired', async () => {
   mainState.retryablePolish = { ...record, expiresAt: Date.now() }
   expect(await retry()).toEqual({ ok: false, reason: 'expired' })
   expect(mainState.retryablePolish).toBeNull()

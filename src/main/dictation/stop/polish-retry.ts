@@ -16,7 +16,10 @@ import { type PolishTask, type RealtimePolish, requestRealtimePolishWithRetry } 
 import type { DictationServices } from '../collaborators'
 import { endDictation, type Outcome } from '../ending/end-dictation'
 
-/** The user wants the polish that had failed. Its text comes by the clipboard: the other one stands in its place. */
+/**
+ * Repeats a failed polish when the user requests it. The polished text is copied to the clipboard, since the
+ * unpolished one may already be inserted.
+ */
 export async function handleRetryRealtimePolish(services: DictationServices): Promise<PolishRetryResult> {
   if (isDemoModeActive()) return { ok: false, reason: 'expired' }
   const startedAt = Date.now()
@@ -57,7 +60,8 @@ async function taskOf(
   const outputMode = outputModeOf(record)
   const { punctuationMode = outputMode === 'write' ? 'full' : (await settings.read()).punctuationMode } =
     record
-  // Recordings that broke off know nothing of their application.
+  // The record of an interrupted dictation doesn't say which application the text is for. Use the focused
+  // one.
   const { appContext = await readAppContext(runtime, mainState.activeTarget) } = record
   return { ...record, outputMode, punctuationMode, appContext }
 }
@@ -83,7 +87,7 @@ async function handOver(
   return { ok: true, text, promptVersion }
 }
 
-/** The record stays wherever another try may help. */
+/** Turns the error into an answer for the page. The record stays if another retry may help. */
 function explain(
   services: DictationServices,
   record: RetryablePolishRecord,
@@ -107,7 +111,10 @@ function explain(
   return httpStatus === 409 || httpStatus >= 500 ? { ok: false, reason: 'unavailable' } : failure
 }
 
-/** It was shown for as long as its text could be had. One that has begun meanwhile goes on. */
+/**
+ * Ends the interrupted dictation, which the HUD has shown so that the user could retry, and shows a notice. A
+ * newer dictation goes on.
+ */
 function endInterrupted(
   services: DictationServices,
   { sessionId }: RetryablePolishRecord,
@@ -121,7 +128,7 @@ function endInterrupted(
   else showNoticeInHud(notice, noticeMs)
 }
 
-/** False when a newer failure has taken its place. */
+/** Deletes the record of a failed polish. Returns false if the record of a newer failure has replaced it. */
 function forget(record: RetryablePolishRecord): boolean {
   if (mainState.retryablePolish !== record) return false
   mainState.retryablePolish = null

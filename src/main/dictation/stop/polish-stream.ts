@@ -1,4 +1,5 @@
-// What the runtime program tells of the text between the stop and the end of its speech stream.
+// Collects the polished text, which the runtime program reports in events between the stop and the end of the
+// speech stream.
 
 import { atMostEvery, GROWING_TEXT_MS } from '../../base/at-most-every'
 import { endsWithin } from '../../base/ends-within'
@@ -12,10 +13,16 @@ import { sendPartialText } from '../partial-text'
 import type { StoppedDictation } from '../stopped-dictation'
 import { runtimeErrorCode } from './runtime-error'
 
-/** A stop is answered by another way than its events come: the last of them may be a moment late. */
+/**
+ * Time to wait for the last event after the answer to the stop. Events come over another connection than
+ * answers and can be a moment late.
+ */
 const LAST_EVENT_GRACE_MS = 250
 
-/** Fills in `stopped.stream` until the returned function has heard the stream's last event. */
+/**
+ * Fills in `stopped.stream` with the events of the speech stream. The returned function waits for the last
+ * event, then removes the listeners.
+ */
 export function followPolishStream(runtime: RuntimeEvents, stopped: StoppedDictation): () => Promise<void> {
   const { dictation, sessionId, stream, log, isNoteEdit } = stopped
   const isTimeToShow = atMostEvery(GROWING_TEXT_MS)

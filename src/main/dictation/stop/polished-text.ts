@@ -11,7 +11,10 @@ import { noticeMsOf } from '../backend/missing-model'
 import { isRetryablePolishFailure, retryablePolishOf } from '../backend/retryable-polish'
 import { isLeftAsSpoken, type StoppedDictation } from '../stopped-dictation'
 
-/** What was said is never lost: without a polish the transcript stands in for it. */
+/**
+ * Returns the polished text. If polishing has failed, returns the transcript instead and offers the user a
+ * retry.
+ */
 export function polishedText(stopped: StoppedDictation, spoken: TranscriptionResult): TranscriptionResult {
   const { sessionId, tokens, stream } = stopped
   updateSession({ state: tokens ? 'correcting' : 'inserting' })

@@ -1,11 +1,15 @@
-// What a stopped dictation has brought, and what can still be done when its stream was lost.
+// Rules for the result of a stopped dictation: whether anything was said, and whether a lost text can be
+// requested again.
 import { BackendPolishError } from '../backend/errors'
 
-/** How long the back end is asked for a result that the stream didn't bring, and how often. */
+/**
+ * How long a text is requested from the back end that the speech stream didn't deliver, and at which
+ * interval.
+ */
 export const REALTIME_RECOVERY_WINDOW_MS = 30_000
 export const REALTIME_RECOVERY_POLL_MS = 2_000
 
-/** The back end may have heard everything and know the text. */
+/** Errors of the connection. The back end may still have received all speech and know the text. */
 const RECOVERABLE_STOP_ERRORS = [
   'timeout',
   'channel_closed',
@@ -20,7 +24,7 @@ export type TranscriptKind = 'success' | 'empty-asr-error' | 'silence'
 export function classifyTranscript(transcript: {
   cleanedText: string
   audioActivityDetected: boolean
-  /** What the user saw of their words while they spoke. */
+  /** The text that was recognised while the user was speaking. */
   partialText: string
 }): TranscriptKind {
   if (hasWords(transcript.cleanedText)) return 'success'
@@ -28,7 +32,7 @@ export function classifyTranscript(transcript: {
   return wasHeard ? 'empty-asr-error' : 'silence'
 }
 
-/** Recognisers make punctuation out of noise. */
+/** Returns false for punctuation alone, since speech recognition often turns noise into punctuation. */
 export function hasWords(text: string): boolean {
   return /[^\s，。！？；：、…—,.!?;:]/.test(text)
 }

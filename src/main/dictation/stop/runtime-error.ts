@@ -1,7 +1,10 @@
-// The runtime program tells why a command failed inside the text of the failure.
+// Finds the error code in the error messages of the runtime program.
 import { parseEmbeddedErrorJson } from '#shared/errors/envelope'
 
-/** The first that occurs in a text wins, so a longer code stands before the shorter one that it contains. */
+/**
+ * Known error codes. If a message contains several, the first in this list is used. So a longer code comes
+ * before a shorter one that is part of it.
+ */
 const RUNTIME_ERROR_CODES = [
   'polish_no_effective_content',
   'polish_rate_limited',

@@ -12,7 +12,10 @@ import { StopLog } from '../stop-log'
 import type { StopMoment } from '../stopped-dictation'
 import { finalizeSession } from './finalize'
 
-/** Null when there is no text, or when another feature has it. */
+/**
+ * Stops the running dictation and delivers its text. Resolves to `null` when there is no text, or when a
+ * feature took it.
+ */
 export async function stopSession(
   services: DictationServices,
   trigger: SessionTrigger,
@@ -26,11 +29,12 @@ export async function stopSession(
     return null
   }
   if (session.state === 'idle-recovered') {
-    // Its stream has ended already, and the offer to try again stays.
+    // The speech stream has ended already. This closes the session, but the user can still request the
+    // polished text.
     await cancelSession(services)
     return null
   }
-  // Where nobody waits for it, the text goes where the user writes.
+  // No page waits for the text, so insert it into the focused application.
   if (session.action === 'composer' && !options.handsTextBack) updateSession({ action: 'insert' })
   const destination = chooseTextDestination(services.textDestinations(), mainState.activeSession!)
   if (destination) updateSession({ action: destination.action })
@@ -49,7 +53,7 @@ export async function stopSession(
   try {
     return await finalizeSession(services, moment, trigger)
   } finally {
-    // Whatever broke on the way, the next dictation can begin.
+    // After an unexpected error, end the dictation here, so that the next one can start.
     if (dictation.isCurrent()) endDictation(services, dictation)
   }
 }

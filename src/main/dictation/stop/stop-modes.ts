@@ -9,7 +9,10 @@ import type { DictationServices } from '../collaborators'
 import type { StopMoment, StoppedDictation } from '../stopped-dictation'
 import { findTextPlace } from './text-place'
 
-/** What is to become of the words. */
+/**
+ * Collects what decides how the recognised words are used: the settings, the sign-in, and the place of the
+ * text.
+ */
 export async function readModes(
   { settings, signIn, runtime }: DictationServices,
   moment: StopMoment,
@@ -46,7 +49,7 @@ function taskOf(
   settings: UserSettings,
 ): Omit<PolishTask, 'profession'> {
   const { punctuationMode, translationTargetLanguage: targetLanguage } = settings
-  // Other features want the words as they were said.
+  // Features that take the text need the user's own words, only corrected.
   if (destination) return { outputMode: 'correction', punctuationMode }
   if (isWritingSession(session)) {
     return {
@@ -62,7 +65,7 @@ function taskOf(
     : { outputMode: 'structure', punctuationMode }
 }
 
-/** As in 2026-01-31. */
+/** The date in the user's time zone, like 2026-01-31. */
 function localDate(now: Date): string {
   const parts = [now.getFullYear(), now.getMonth() + 1, now.getDate()]
   return parts.map(part => String(part).padStart(2, '0')).join('-')

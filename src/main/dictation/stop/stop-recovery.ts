@@ -1,4 +1,4 @@
-// A stop that brought no text: the back end is asked for it, or the dictation ends with what is known of the reason.
+// Handles a failed stop: fetches the text from the back end, or ends the dictation and shows the reason.
 
 import type { TranscriptionResult } from '#shared/dictation/records'
 import { type ClassifiedError, isSessionLimitCode } from '#shared/errors/classify'
@@ -39,7 +39,10 @@ interface Recovery {
   heard: TranscriptionResult
 }
 
-/** Null when the dictation is over; otherwise it goes on as if the stop had brought this. */
+/**
+ * Resolves to the recovered text, with which the dictation continues as after a successful stop. `null` when
+ * the dictation has ended.
+ */
 export async function recoverOrFail(
   services: DictationServices,
   stopped: StoppedDictation,
@@ -70,7 +73,9 @@ export async function recoverOrFail(
   }
 }
 
-/** The back end is lost, but it had recognised everything. */
+/**
+ * Returns the transcript if the connection was lost only after all speech was recognised. Otherwise `null`.
+ */
 function wordsWithoutPolish(stopped: StoppedDictation, { code }: ParsedRuntimeError): Recovery | null {
   const { spokenText } = stopped.dictation
   const isWhole = stopped.stream.asrDone && hasWords(spokenText)
@@ -80,7 +85,7 @@ function wordsWithoutPolish(stopped: StoppedDictation, { code }: ParsedRuntimeEr
 
 export interface StopFailure {
   notice?: ClassifiedError
-  /** For those who dictate what the back end is to write. */
+  /** The error that is shown in place of `notice` if the user dictated an instruction for a text. */
   failure?: WritingFailure
 }
 
@@ -94,7 +99,10 @@ export function endWithFailure(
     : failDictation(services, stopped, notice)
 }
 
-/** What ends a dictation even when a text arrived, and spares the back end the question for one. */
+/**
+ * An error that ends the dictation even if a text has arrived, such as an exceeded limit. After one, the text
+ * isn't requested again.
+ */
 export function fatalStopError(
   { stream }: StoppedDictation,
   parsed?: ParsedRuntimeError,
@@ -131,7 +139,7 @@ async function recoverStoppedSession(
   const notice = { kind: 'info', message: mt('网络较慢，正在取回结果…') } as const
   showNoticeInHud(notice, REALTIME_RECOVERY_WINDOW_MS)
 
-  // Nobody waits long for good order when their words are there.
+  // When only the polish is missing, wait less long, because the user can have the transcript.
   const windowMs = stream.asrDone && task.outputMode === 'structure' ? TIDYING_WINDOW_MS : undefined
   const outcome = await recoverRealtimePolish(backend, backendSessionId, task, { signal, windowMs })
   console.info('[nuv] realtime recovery finished', outcome.kind, Date.now() - startedAt)
@@ -169,7 +177,7 @@ async function failStop(
   const code = parsed.code ?? stream.errorCode ?? close?.errorCode
   const category = parsed.category ?? stream.errorCategory ?? close?.category
   const details = parsed.details ?? stream.errorDetails ?? close?.details
-  // Ends the sign-in, and this dictation with it.
+  // The back end has revoked the sign-in. This signs the user out, which also ends the dictation.
   if (code && isRevocationCode(code)) await handleAuthRevocation({ code }, tokens ?? {})
   if (code === 'protocol_error' && !close) {
     services.telemetry.trackWsClose({ code: CLOSED_AS_PROTOCOL_ERROR, reason: code })

@@ -11,7 +11,10 @@ import { followPolishStream } from './polish-stream'
 
 export type StopAnswer = { result: TranscriptionResult } | { error: unknown }
 
-/** Stops the session. What its stream tells on the way stands in `stopped.stream` afterwards. */
+/**
+ * Stops the session and resolves to the runtime program's answer. By then, `stopped.stream` has what the
+ * speech stream has delivered.
+ */
 export async function requestResult(
   services: DictationServices,
   stopped: StoppedDictation,
@@ -26,7 +29,7 @@ export async function requestResult(
   void capture.stopped.then(isStopped => {
     if (isStopped) void captureStopped()
   })
-  // Without an account there is no polish to hear of.
+  // Without a signed-in user, the text isn't polished.
   const streamEnded = stopped.tokens ? followPolishStream(runtime, stopped) : async () => {}
 
   let answer: StopAnswer
@@ -47,9 +50,12 @@ export async function requestResult(
   return answer
 }
 
-/** The computer gets its sound back, and then the end cue can be heard. */
+/**
+ * Returns a function that unmutes the speakers and then plays the end sound. The sound plays only at the
+ * first call.
+ */
 function onceStopped({ dictation, settings }: StoppedDictation) {
-  // A stop during the start has had its cue.
+  // If the user stopped during the start, the end sound has already been played.
   let isCueDue = settings.recordingSoundEnabled && !dictation.isMicrophoneReleased
   return async () => {
     const enabled = isCueDue
@@ -70,7 +76,10 @@ interface PolishError {
   details?: unknown
 }
 
-/** The stream has told it already, except when the session reached its limit. */
+/**
+ * Adds the polish error from the answer to the stop. An error from the speech stream takes precedence, unless
+ * the session has reached its limit.
+ */
 function addPolishError(
   { stream }: StoppedDictation,
   { code, category, message, details }: PolishError,

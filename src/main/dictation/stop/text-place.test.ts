@@ -22,7 +22,7 @@ interface Way {
   expected: string
 }
 
-/** Before they turned to Nuvra they were in the editor. */
+/** The editor is the last window outside Nuvra that had the focus. */
 test.each<Way>([
   { began: 'browser', stops: 'editor', expected: 'editor' },
   { began: 'Nuvra', stops: 'editor', expected: 'editor' },
@@ -32,7 +32,7 @@ test.each<Way>([
   { began: 'browser', stops: 'editor', purpose: 'edit-selection', expected: 'browser' },
   { began: 'browser', stops: 'editor', isUnasked: true, expected: 'browser' },
 ])(
-  'the text goes to its place: %j',
+  'the text goes to the window that the user means, or becomes a note: %j',
   async ({ began, stops, hasField = false, purpose, isUnasked, expected }) => {
     const main = desktop.windows.create({ width: 1, height: 1, page: {} })
     main.page.takesText = async () => hasField

@@ -10,27 +10,32 @@ interface TextPlace {
   becomesNote: boolean
 }
 
-/** The window that has the keys when the user stops, also when they began to speak in another. */
+/**
+ * Decides where the text goes: to the window that has the focus when the user stops, even if they started to
+ * speak in another one.
+ */
 export async function findTextPlace(
   runtime: Pick<RuntimeClient, 'getActiveTarget' | 'getOutsideTarget'>,
   { dictation, session, destination, options }: StopMoment,
 ): Promise<TextPlace> {
   const { mainWindow, areNotesShown, activeTarget: begun } = mainState
   const unchanged = { target: begun, becomesNote: false }
-  // A selection is replaced where it stands, and other features have places of their own.
+  // A selected text is replaced in its own window, and features that take the text don't need a window.
   if (destination || session.purpose === 'edit-selection') return unchanged
   const own = ownWindowInFront()
-  // Every text would have to wait for the answer.
+  // The focus has not changed. Asking the runtime program anyway would delay every text.
   if (!own && !dictation.hasTurned) return unchanged
   try {
     const [here, takesText] = await Promise.all([runtime.getActiveTarget(), own?.page.takesText() ?? true])
     const hasTurned = here !== null && here.focusToken !== begun?.focusToken
-    // Who only looks elsewhere when it stops by itself hasn't chosen that window.
+    // The dictation has stopped by itself, so the user hasn't chosen this window for the text.
     if (hasTurned && options.isUnasked) return unchanged
     if (takesText) return { target: here ?? begun, becomesNote: false }
-    // Who has only turned to us to stop wants the text where they were before.
+    // The user has changed to a window of Nuvra that has no text field, probably just to stop the dictation.
+    // The text goes to the window that they used before.
     if (hasTurned) return { target: (await runtime.getOutsideTarget()) ?? begun, becomesNote: false }
-    // Whoever began to speak on the page of the notes, and has no field open there, wants a note.
+    // The user has been in Nuvra since the start. While the notes are shown and no text field has the focus,
+    // the text becomes a note.
     const becomesNote = own === mainWindow && areNotesShown && session.action === 'insert'
     return { target: begun, becomesNote }
   } catch (error) {

@@ -7,7 +7,10 @@ import { failWritingSession, finishEmptyResult, type WritingFailure } from '../e
 import type { StoppedDictation } from '../stopped-dictation'
 import { polishedText } from './polished-text'
 
-/** The back end wrote a text by what was said, or wrote a selection anew. Only a whole one is taken. */
+/**
+ * Returns the text that the back end wrote from a spoken instruction, or the rewritten selection. An
+ * incomplete text counts as an error.
+ */
 export async function writtenText(
   services: DictationServices,
   stopped: StoppedDictation,
@@ -20,7 +23,8 @@ export async function writtenText(
     return failWritingSession(services, stopped, { says: mt('选区已丢失'), category: 'config' })
   }
   const failure = failureOf(stream)
-  // Where nobody can write, the words themselves may be what was wanted. A selection keeps its text.
+  // Without a language model, insert the spoken words: they may be what the user wanted. But never replace a
+  // selected text with them.
   if (needsLanguageModel(failure?.code) && !task.selectedText) {
     return polishedText(stopped, spoken)
   }
@@ -30,7 +34,7 @@ export async function writtenText(
   return { ...spoken, finalText }
 }
 
-/** Null when the text came whole. */
+/** The reason why the text is missing or incomplete. `null` when it is complete. */
 function failureOf(stream: PolishStreamState): WritingFailure | null {
   const { error, full, wsClose } = stream
   if (error === null && full !== null && !wasCut(stream)) return null

@@ -1,8 +1,8 @@
-// Surroundings that leave a dictation to itself.
+// Collaborators of the dictation that do nothing, for tests.
 import type { PhoneMicrophone } from '../../base/phone-microphone'
 import type { VersionGate, WarmSessions } from '../collaborators'
 
-/** Every dictation gets a speech session of its own, when it starts. */
+/** No speech session is prepared in advance. Each dictation requests one when it starts. */
 export const withoutWarmSessions: WarmSessions = {
   dictationStarted() {},
   resolveWarmAudioDevice: async ({ preferredDeviceId }) => preferredDeviceId || 'default',

@@ -1,9 +1,9 @@
-// A runtime program that behaves as the real one does, but for what goes wrong: that is left to chance.
+// A simulated runtime program for tests. It behaves like the real one, but delays and errors are random.
 import type { RuntimeEvents } from '../../runtime/events'
 import type { RuntimeAnswer, RuntimeCommand } from '../../runtime/program'
 import { FakeProgram } from '../../runtime/testing/fake-program'
 
-/** Picks one of them; the first is what happens on a good day. */
+/** Picks one of the outcomes. The first is the one without problems. */
 export type Chance = <Outcome>(...outcomes: Outcome[]) => Outcome
 
 interface Session {
@@ -12,7 +12,7 @@ interface Session {
   words: string[]
   isCapturing: boolean
   stream: 'none' | 'opening' | 'open' | 'over'
-  /** The back end has listened at some time. */
+  /** True once the back end has been ready for sound. */
   wasHeard: boolean
   recordedMs: number
   isStopping: boolean
@@ -25,16 +25,16 @@ interface Failure {
 
 export class SimulatedProgram extends FakeProgram {
   events!: RuntimeEvents
-  /** On disk, so they outlive it. */
+  /** The recording files by session id. They survive a crash of the program. */
   readonly recordings = new Map<string, 'open' | 'closed'>()
-  /** Every session there ever was. */
+  /** All sessions, including those that have ended. */
   readonly sessions: Session[] = []
   readonly keys = new Set<string>()
   readonly inserted: string[] = []
   isMuted = false
   #running = new Map<string, Session>()
   #isStarting = false
-  /** Rejects when it dies. */
+  /** Rejects when the program crashes. */
   #life!: Promise<never>
   #end!: (reason: Error) => void
   #restart = Promise.resolve()
@@ -52,7 +52,10 @@ export class SimulatedProgram extends FakeProgram {
     return this.#restart
   }
 
-  /** Settles when the next one is ready. An application that dies with it doesn't hear of it. */
+  /**
+   * Simulates a crash. Resolves when the restarted program is ready. With `isHeard: false` the application
+   * gets no error, as if it had crashed at the same time.
+   */
   die(restartMs: number, { isHeard = true } = {}): Promise<void> {
     this.isReady = false
     if (isHeard) this.#end(new Error('socket hang up'))
@@ -80,13 +83,15 @@ export class SimulatedProgram extends FakeProgram {
     if (session?.stream === 'open') this.#show(session)
   }
 
-  /** The stream of the session that records ends by itself. */
+  /** Ends the speech stream of the session that is recording, as the back end can do. */
   hangUp(code: number, reason: string): void {
     const session = this.capturing
     if (session?.stream === 'open') this.#endStream(session, { code, reason }).catch(() => {})
   }
 
-  /** What was said until then can still become a text. */
+  /**
+   * Simulates that the microphone is disconnected. What the user has said until then can still become text.
+   */
   loseMicrophone(): void {
     const session = this.capturing
     if (!session) return
@@ -271,7 +276,7 @@ export class SimulatedProgram extends FakeProgram {
     return answer
   }
 
-  /** What the program was doing when it died doesn't go on. */
+  /** Waits, or rejects when the program crashes meanwhile: then the interrupted step must not continue. */
   #pause(milliseconds: number): Promise<void> {
     return Promise.race([pause(milliseconds), this.#life])
   }
@@ -284,7 +289,7 @@ export class SimulatedProgram extends FakeProgram {
     this.#running.delete(session.id)
   }
 
-  /** False also when the program has died since. */
+  /** Whether the session exists. False for all sessions from before a crash. */
   #isRunning({ id }: Session): boolean {
     return this.#running.has(id)
   }

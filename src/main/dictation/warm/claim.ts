@@ -10,7 +10,10 @@ import { setWarmState } from './warm-state'
 
 const SCOPE_MEMBERS = ['userId', 'deviceId', 'language', 'asrModel', 'audioDeviceId'] as const
 
-/** Hands the session over that stands ready, or drops it when it doesn't fit this dictation any more. */
+/**
+ * Hands over the prepared speech session for a dictation. Discards it and returns `null` if it is too old, or
+ * was made for another user, language or microphone.
+ */
 export function claimPrewarmedSession(
   { runtime, telemetry }: { runtime: Pick<RuntimeClient, 'warmDropWs'>; telemetry: Telemetry },
   scope: Parameters<WarmSessions['claimPrewarmedSession']>[0],

@@ -1,4 +1,5 @@
-// A user who has yet to open the link in the mail gets no speech session: asking again is useless until then.
+// Recognises the refusal of a user who hasn't confirmed their e-mail address. Until they do, they get no
+// speech session, and retries are useless.
 import { AsrSessionError } from '../backend/errors'
 
 const FORBIDDEN = 4403

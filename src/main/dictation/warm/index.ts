@@ -4,14 +4,14 @@ import type { Feature } from '../../base/feature'
 import { WarmSessionManager } from './manager'
 import type { WarmServices } from './prewarm-pass'
 
-/** The next dictation finds its speech session made. */
+/** Creates the feature that prepares a speech session for the next dictation. */
 export function createWarmSessions(
   services: WarmServices,
   power: Pick<Power, 'on'>,
 ): { feature: Feature; warm: WarmSessionManager } {
   const warm = new WarmSessionManager(services)
   let stopListening = () => {}
-  /** What stands ready is of no use to another user, or to another run of the runtime program. */
+  /** Replaces the prepared session, which can't be used by another user or by a restarted runtime program. */
   const startAnew = () => {
     warm.dropWarmSession()
     warm.startWarmSessionManager()

@@ -1,5 +1,5 @@
-// Makes the next dictation's speech session before anybody speaks, so that the start finds everything ready. All
-// of it is best effort: without a warm session a dictation makes its own.
+// Prepares a speech session in advance, so that the next dictation starts at once. If this fails, the
+// dictation requests a session itself.
 
 import type { WireEvents } from '#shared/runtime/events'
 import type { UserSettings } from '#shared/settings/schema'
@@ -17,7 +17,10 @@ import { isWarmWsDisabled, type PassEnd, PrewarmPass, type WarmServices } from '
 import { warmRefreshAt, warmRetryDelay } from './timing'
 import { foregroundHoldsAsrSlot, isDictationUnderWay, setWarmState } from './warm-state'
 
-/** After a dictation has taken the warm stream. The end of that stream usually brings the next one sooner. */
+/**
+ * Time after which another stream is opened when a dictation has taken the prepared one. Usually that happens
+ * earlier, when the stream of the dictation ends.
+ */
 const WARM_REBUILD_DEADLINE_MS = 2_000
 const WARM_RESUME_JITTER_MS = 2_000
 
@@ -70,7 +73,7 @@ export class WarmSessionManager implements WarmSessions {
     this.resetWarmSession()
   }
 
-  /** Work that is under way stops at its next step. */
+  /** Discards the prepared session. A preparation that is still running stops at its next step. */
   resetWarmSession(): void {
     const { prewarmedAsrSession: dropped } = mainState
     this.#stopRefreshTimer()
@@ -84,7 +87,10 @@ export class WarmSessionManager implements WarmSessions {
     if (dropped?.warmHandleId) void this.#services.runtime.warmDropWs(dropped.warmHandleId)
   }
 
-  /** Whoever asks during a pass gets that one. By force also a session that is still good is replaced. */
+  /**
+   * Prepares a speech session. If a preparation is running, waits for that one. `force` replaces a session
+   * even if it is still usable.
+   */
   async prewarmAsrSession({ force = false } = {}): Promise<void> {
     if (isDemoModeActive()) return
     const { prewarmedAsrSession: warm, prewarmInFlight } = mainState
@@ -103,7 +109,9 @@ export class WarmSessionManager implements WarmSessions {
     await mainState.prewarmInFlight
   }
 
-  /** By force it begins after the pass that is under way. */
+  /**
+   * Prepares a speech session. With `force`, waits for a running preparation and then replaces its session.
+   */
   async triggerWarmRefresh({ force = false } = {}): Promise<void> {
     if (force) await mainState.prewarmInFlight
     await this.prewarmAsrSession({ force })
@@ -151,7 +159,7 @@ export class WarmSessionManager implements WarmSessions {
     clearTimeout(this.#refreshTimer)
   }
 
-  // For the start of a dictation.
+  // Methods that are called at the start of a dictation.
 
   dictationStarted(): void {
     this.pause.dictationStarted()
@@ -182,13 +190,13 @@ export class WarmSessionManager implements WarmSessions {
     this.#channel.renew(session, userId)
   }
 
-  // After a dictation.
+  // Methods that are called when a dictation has taken the prepared session, or has ended.
 
   armWarmRebuildDeadline(sessionId: string): void {
     this.clearWarmRebuildDeadline()
     mainState.warmConsumedSessionId = sessionId
     this.#rebuildTimer = setTimeout(() => {
-      // The close of its stream brings the next one.
+      // The dictation is still running. When its stream ends, another one is opened.
       if (isDictationUnderWay()) return
       mainState.warmConsumedSessionId = null
       void this.triggerWarmRefresh()
@@ -205,7 +213,7 @@ export class WarmSessionManager implements WarmSessions {
     if (!saysEmailUnverified(close)) void this.triggerWarmRefresh()
   }
 
-  /** Until then no stream could be opened ahead, only a credential be had. */
+  /** Prepares a session with an open stream. During the dictation, only a token could be requested. */
   async dictationEnded(): Promise<void> {
     if (foregroundHoldsAsrSlot()) return
     this.clearWarmRebuildDeadline()
@@ -213,7 +221,7 @@ export class WarmSessionManager implements WarmSessions {
     await this.prewarmAsrSession()
   }
 
-  // What the runtime program tells of the channel, and the system of the network.
+  // Events of the persistent channel and of the network.
 
   channelReady(): void {
     this.#channel.ready()
@@ -231,7 +239,7 @@ export class WarmSessionManager implements WarmSessions {
     this.#channel.reconnectIfUp()
   }
 
-  /** Its streams and its channel are gone with it. */
+  /** The prepared stream and the channel ended with the runtime program. */
   runtimeCrashed(): void {
     this.dropWarmSession()
   }

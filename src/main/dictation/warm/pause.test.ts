@@ -39,7 +39,7 @@ const tell = (...events: PowerEvent[]) => {
   for (const event of events) desktop.powerEvents.emit(event)
 }
 
-test('half an hour without anybody drops the session once; a dictation lifts that, a look brings a new one', () => {
+test('the session is dropped after half an hour without activity, and prepared again when the user returns', () => {
   state.isDictating = true
   vi.advanceTimersByTime(WARM_IDLE_PAUSE_MS)
   expect(pause.shouldMaintain()).toBe(true)
@@ -55,13 +55,13 @@ test('half an hour without anybody drops the session once; a dictation lifts tha
   expect(refillWarm).toHaveBeenCalledOnce()
 })
 
-test('the persistent channel stays however long nobody is there', () => {
+test('the persistent channel stays open however long the user is idle', () => {
   state.isChannel = true
   vi.advanceTimersByTime(5 * WARM_IDLE_PAUSE_MS)
   expect(dropWarm).not.toHaveBeenCalled()
 })
 
-test('a locked and suspended machine is back when both are over', () => {
+test('if the computer was locked and suspended, the pause ends when both are over', () => {
   tell('lock-screen', 'suspend', 'unlock-screen')
   expect(dropWarm).toHaveBeenCalledOnce()
   pause.managerStarted(false)
@@ -82,7 +82,7 @@ test.each<[string, () => void, number]>([
     },
     0,
   ],
-])('after an unlock the session comes back %s', (_, next, refills) => {
+])('after an unlock the session is prepared again %s', (_, next, refills) => {
   state.delay = 1_500
   tell('lock-screen', 'unlock-screen')
   expect([pause.shouldMaintain(), refillWarm.mock.calls.length]).toEqual([false, 0])

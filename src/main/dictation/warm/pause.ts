@@ -1,4 +1,5 @@
-// Standing ready costs the back end a place and the machine its rest. It isn't worth it while nobody is there.
+// Pauses the preparation of speech sessions while the user is away. A prepared session occupies a slot at the
+// back end and keeps the computer from resting.
 import type { Power, Unsubscribe } from '#desktop/contract'
 import { mainLog } from '../../base/log'
 
@@ -10,18 +11,24 @@ interface WarmPauseHooks {
   isManagerRunning(): boolean
   isRuntimeReady(): boolean
   isDictationActive(): boolean
-  /** Nothing may be opened ahead now. */
+  /**
+   * True while a dictation uses the only speech stream that the back end allows, so that none can be
+   * prepared.
+   */
   isForegroundHoldingAsrSlot(): boolean
   dropWarm(): void
-  /** Stay ready however long the user is idle. */
+  /** True if sessions stay prepared however long the user is idle. */
   keepWhileIdle(): boolean
-  /** Keeps all machines of an office from coming back in the same moment. */
+  /**
+   * Delay before sessions are prepared again after a pause. It is random, so that not all computers of an
+   * office reconnect at the same moment.
+   */
   resumeDelayMs(): number
   refillWarm(): void
 }
 
 export interface WarmPauseController {
-  /** Asked before every piece of work. */
+  /** Whether sessions may be prepared now. Checked before every step of the preparation. */
   shouldMaintain(): boolean
   isPaused(): boolean
   managerStarted(wasOff: boolean): void
@@ -47,7 +54,7 @@ export function createWarmPauseController(
     idleTimer = undefined
   }
 
-  /** Answers whether a refill was waiting. */
+  /** Cancels the delayed preparation after a pause. Returns whether one was scheduled. */
   function stopResumeTimer(): boolean {
     const wasWaiting = resumeTimer !== undefined
     clearTimeout(resumeTimer)

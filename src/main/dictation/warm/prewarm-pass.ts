@@ -23,8 +23,9 @@ export interface WarmServices {
 }
 
 /**
- * `ready`: a session stands ready. `busy`: one does, but the back end had no place for its stream yet. `channel`: the
- * persistent channel serves instead. `failed`: worth another try. `over`: nothing more to be done for now.
+ * `ready`: a session is prepared. `busy`: a session is prepared, but its stream could not be opened yet
+ * because another one is in use. `channel`: the persistent channel is used instead. `failed`: a retry may
+ * help. `over`: there is nothing more to do for now.
  */
 export type PassEnd = 'ready' | 'busy' | 'channel' | 'failed' | 'over'
 
@@ -44,11 +45,11 @@ const BUSY = /active_asr_session|warm_slot_busy/
 
 class OvertakenError extends Error {}
 
-/** Makes one speech session ahead of its dictation. Never fails. */
+/** Prepares one speech session for the next dictation. `run` never rejects. */
 export class PrewarmPass {
   readonly #services: WarmServices
   readonly #channel: SpeechChannel
-  /** False when a newer generation has begun, or nothing is to stand ready any more. */
+  /** False when a newer preparation has begun, or when no session should be prepared any more. */
   readonly #isCurrent: () => boolean
   #errorCode: string | undefined
   #wsPreconnectOk = false
@@ -112,7 +113,7 @@ export class PrewarmPass {
   async #openChannel(session: RealtimeAsrSession, userId: string): Promise<PassEnd> {
     await this.#channel.open(session, userId)
     if (!this.#isCurrent()) {
-      // Unless a newer pass has opened it for itself.
+      // Close the channel, unless a newer preparation has opened it for itself.
       if (this.#channel.kind !== 'channel') this.#channel.close()
       return 'over'
     }
@@ -135,7 +136,8 @@ export class PrewarmPass {
       return 'ready'
     }
 
-    // A dictation that starts now waits for this and then claims: what it finds has to be stored by then.
+    // A dictation that starts now waits for `warmWsPreconnectInFlight` and then takes the session. So the
+    // session has to be stored before that resolves.
     const opening = this.#preconnect(session, settings).then(({ stream, isBusy }) => {
       keep(stream)
       return isBusy
@@ -182,7 +184,10 @@ export class PrewarmPass {
     }
   }
 
-  /** A dictation may have claimed the one before, which then is not to be dropped. */
+  /**
+   * Stores the new session and closes the stream of the old one. If a dictation has taken the old one, it is
+   * no longer stored, and its stream stays open.
+   */
   async #replace(next: PrewarmedAsrSession | null): Promise<void> {
     const before = mainState.prewarmedAsrSession
     mainState.prewarmedAsrSession = next
@@ -213,7 +218,7 @@ export class PrewarmPass {
   }
 }
 
-/** Scripts and tests can do without streams that are opened ahead. */
+/** Scripts and tests can disable the streams that are opened in advance. */
 export function isWarmWsDisabled(): boolean {
   return process.env.NUV_DISABLE_WARM_WS === '1'
 }

@@ -1,13 +1,13 @@
-// How long a speech session that was made ahead is good for.
+// Calculates how long a prepared speech session can be used, and when to prepare the next one.
 import type { PrewarmedAsrSession } from '../../base/dictation-records'
 import type { RealtimeAsrSession } from '../backend/realtime-session'
 
 const WARM_TTL_MIN_MS = 20_000
 const WARM_TTL_MAX_MS = 120_000
-/** How long an open stream can be claimed when the back end doesn't say. */
+/** How long an open stream can be used for a dictation if the back end doesn't say. */
 const WARM_READY_MAX_AGE_MS = 6_000
 const WARM_READY_REFRESH_LEAD_MS = 2_000
-/** With less left than this a session is as good as gone. */
+/** A session that expires within this time is no longer used. */
 export const WARM_MIN_REMAINING_MS = 5_000
 
 const WARM_RETRY_BASE_MS = 1_000
@@ -26,7 +26,7 @@ export function warmLifeMs(session: Pick<RealtimeAsrSession, 'protocol' | 'expir
   return Math.max(Math.min(claimable, valid), WARM_MIN_REMAINING_MS)
 }
 
-/** When the next one has to be made, so that a claim finds it fresh. */
+/** The time at which a prepared session has to be replaced, so that a dictation always finds a usable one. */
 export function warmRefreshAt(
   session: Pick<
     PrewarmedAsrSession,
@@ -39,7 +39,7 @@ export function warmRefreshAt(
   return Math.min(readyUntil - WARM_READY_REFRESH_LEAD_MS, expiresAt - WARM_MIN_REMAINING_MS)
 }
 
-/** The wait before the next try after so many in a row that failed, or that found the back end busy. */
+/** The delay before the next attempt, after this many attempts that failed or found the back end busy. */
 export function warmRetryDelay(attempts: number, isBusy: boolean): number {
   const [base, max] = isBusy
     ? [WARM_PRECONNECT_RETRY_BASE_MS, WARM_PRECONNECT_RETRY_MAX_MS]

@@ -10,7 +10,7 @@ const ACTIVE_SESSION_STATES: readonly SessionState[] = [
   'inserting',
 ]
 
-/** The pages show it. What isn't named stays as it is. */
+/** Updates the state of the prepared session in the snapshot. Details that aren't given stay unchanged. */
 export function setWarmState(
   warmState: WarmSessionState,
   { error = mainState.lastWarmError, phase = mainState.warmPhase }: WarmStateDetails = {},
@@ -36,7 +36,10 @@ export function isDictationUnderWay(): boolean {
   return ACTIVE_SESSION_STATES.some(state => state === mainState.activeSession?.state)
 }
 
-/** The back end's place for this user is needed for a dictation: no stream may be opened ahead. */
+/**
+ * Whether a dictation needs the only speech stream that the back end allows the user. If so, none may be
+ * opened in advance.
+ */
 export function foregroundHoldsAsrSlot(): boolean {
   return mainState.pendingHudSession !== null || isDictationUnderWay()
 }

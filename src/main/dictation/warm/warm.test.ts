@@ -90,8 +90,8 @@ const start = async () => {
   await pass()
 }
 
-describe('a session of its own for each dictation', () => {
-  test('stands ready and is kept fresh until one claims it', async () => {
+describe('a speech session prepared for a single dictation', () => {
+  test('is renewed until a dictation takes it', async () => {
     await start()
     expect(mainState).toMatchObject({ warmState: 'ready', warmPhase: 'server-ready' })
     await pass(3_999)
@@ -115,7 +115,7 @@ describe('a session of its own for each dictation', () => {
     ['scope_mismatch', {}, { userId: 'bob@example.com' }, 0],
     ['ready_too_old', {}, {}, 6_000],
     ['ttl_too_close', { protocol: { ready_event: false } }, {}, 15_000],
-  ])('is refused for %s and its stream dropped', async (reason, offered, other, age) => {
+  ])('is not used because of %s, and its stream is closed', async (reason, offered, other, age) => {
     offer = offered
     await start()
     vi.setSystemTime(Date.now() + age)
@@ -125,7 +125,7 @@ describe('a session of its own for each dictation', () => {
     expect(dropped()).toEqual([1])
   })
 
-  test('that is being opened when the key is pressed is the one that the dictation gets', async () => {
+  test('that is still being opened when a dictation starts is used for that dictation', async () => {
     let open = () => {}
     const answer = program.answers['/warm/up'] as () => object
     program.answers['/warm/up'] = () => new Promise(resolve => (open = () => resolve(answer())))
@@ -137,7 +137,7 @@ describe('a session of its own for each dictation', () => {
     expect(dropped()).toEqual([])
   })
 
-  test('gets its stream when the dictation before it is over', async () => {
+  test('gets its stream when the previous dictation is over', async () => {
     mainState.activeSession = sampleSession({ state: 'inserting' })
     await start()
     sessions.warm.rewarmAfterSocketClose('session-1', { code: 1000, reason: '' })
@@ -149,7 +149,7 @@ describe('a session of its own for each dictation', () => {
     expect(mainState.prewarmedAsrSession?.warmHandleId).toBe(1)
   })
 
-  test('follows two seconds after a dictation took it, unless its stream closes before', async () => {
+  test('is replaced two seconds after a dictation took it, or when the stream of that dictation closes', async () => {
     await start()
     sessions.warm.claimPrewarmedSession(scope)
     sessions.warm.armWarmRebuildDeadline('session-1')
@@ -169,7 +169,7 @@ describe('a session of its own for each dictation', () => {
     expect(warmUps).toBe(3)
   })
 
-  test('is tried for again after ever longer waits', async () => {
+  test('is requested again after growing delays if the back end cannot be reached', async () => {
     createAsrSession.mockRejectedValueOnce(new Error('fetch failed: refused'))
     createAsrSession.mockRejectedValueOnce(new Error('fetch failed: refused'))
     await start()
@@ -186,7 +186,7 @@ describe('a session of its own for each dictation', () => {
     expect(mainState).toMatchObject({ warmState: 'ready', lastWarmError: null, warmRetryAttempt: 0 })
   })
 
-  test('waits for its user to confirm the address', async () => {
+  test('is not requested again for a user who has not confirmed their e-mail address', async () => {
     const refusal = { code: 'email_not_verified', message: '', httpStatus: 403 }
     createAsrSession.mockRejectedValueOnce(new AsrSessionError(refusal))
     await start()
@@ -194,7 +194,7 @@ describe('a session of its own for each dictation', () => {
     expect(createAsrSession).toHaveBeenCalledOnce()
   })
 
-  test('does without a stream while the back end is busy, and soon asks again', async () => {
+  test('has no stream while the back end is busy, and gets one at the next attempt', async () => {
     const answer = program.answers['/warm/up']
     program.answers['/warm/up'] = () => Promise.reject(new Error('{"code":"warm_slot_busy"}'))
     await start()
@@ -205,8 +205,8 @@ describe('a session of its own for each dictation', () => {
   })
 })
 
-describe('what stands ready belongs to its user', () => {
-  test('and goes with the sign-out, also what is still being made', async () => {
+describe('a prepared session belongs to one user', () => {
+  test('and is dropped at the sign-out, even if it is still being prepared', async () => {
     let open = () => {}
     const answer = program.answers['/warm/up'] as () => object
     program.answers['/warm/up'] = () => new Promise(resolve => (open = () => resolve(answer())))
@@ -226,7 +226,7 @@ describe('what stands ready belongs to its user', () => {
     expect(mainState.prewarmedAsrSession?.scope.userId).toBe('bob@example.com')
   })
 
-  test('nobody gets one without being signed in', async () => {
+  test('and is not requested while no user is signed in', async () => {
     user.accessToken = null
     await start()
     await pass(60_000)
@@ -264,7 +264,7 @@ describe('the persistent channel', () => {
     expect([isUp(), asked('/channel/close').length]).toEqual([false, 1])
   })
 
-  test('that stays out of order is replaced by sessions until it is back', async () => {
+  test('is replaced by single sessions while its connection is down for long', async () => {
     await start()
     sessions.warm.channelUnavailable()
     await pass(4_000)
@@ -276,7 +276,7 @@ describe('the persistent channel', () => {
     expect([isUp(), dropped()]).toEqual([true, [1]])
   })
 
-  test('renews a refused credential once, and takes no for an answer', async () => {
+  test('replaces a refused token once, and stays closed when the back end refuses the user', async () => {
     await start()
     sessions.warm.channelRejected({ code: 4401 })
     await pass()
@@ -289,7 +289,7 @@ describe('the persistent channel', () => {
     expect([asked('/channel/open').length, isUp()]).toEqual([2, false])
   })
 
-  test('closes with the screen and is back soon after', async () => {
+  test('closes when the screen is locked, and opens again soon after the unlock', async () => {
     await start()
     desktop.powerEvents.emit('lock-screen')
     await pass()
@@ -301,7 +301,7 @@ describe('the persistent channel', () => {
     expect(isUp()).toBe(true)
   })
 
-  test('that the back end offers no more is left', async () => {
+  test('is closed when the back end no longer offers it', async () => {
     await start()
     offer = {}
     await pass(90_000)
