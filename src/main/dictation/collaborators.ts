@@ -37,7 +37,7 @@ export interface DictationCollaborators {
    * available. Adds the text to the history once the model is ready.
    */
   bringLateTexts(): void
-  /** Closes the quick notes window, to make room for the HUD. */
+  /** Closes the capsule (the quick notes window), to make room for the HUD. */
   closeCapsule(): void
   /** Features that take the text of some dictations. */
   textDestinations(): readonly TextDestination[]

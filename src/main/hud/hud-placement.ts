@@ -1,5 +1,4 @@
-// Where the HUD stands and how much of it is to be seen: near the bottom of the display with the pointer, as wide
-// as its content.
+// Places the HUD near the bottom of the display with the pointer, and adapts its width to its content.
 import type { AppWindow, Display, Rectangle, Size } from '#desktop/contract'
 import { HUD_SIZE, HUD_WIDE_SIZE } from '#shared/hud/layout'
 import { type HudStatus, hudStatus } from '#shared/hud/status'
@@ -14,7 +13,7 @@ import { hudShape } from './hud-shape'
 
 const GAP_BELOW = 32
 const FOLLOW_INTERVAL_MS = 200
-/** Desktops round sizes. */
+/** Difference in pixels up to which two sizes count as equal, since desktops round the sizes of windows. */
 const SIZE_TOLERANCE = 4
 
 let placement: { displayId: number; bounds: Rectangle } | null = null
@@ -23,7 +22,7 @@ let growingWindow: AppWindow | null = null
 let followTimer: NodeJS.Timeout | undefined
 let followedDisplayId: number | null = null
 
-/** Centred near the bottom of the work area, and never outside of it. */
+/** The bounds of the HUD: centred near the bottom of the work area, and never outside of it. */
 export function hudPlacementRect(workArea: Rectangle, size: Size): Rectangle {
   const width = Math.min(size.width, workArea.width)
   const height = Math.min(size.height, workArea.height)
@@ -35,13 +34,16 @@ export function hudPlacementRect(workArea: Rectangle, size: Size): Rectangle {
   }
 }
 
-/** With nothing to click in it the HUD lets the pointer through. */
+/** True when the HUD shows only a notice without buttons. Clicks then go through it to the window below. */
 export function isHudNoticeOnly(): boolean {
   const { hudNotice, activeSession, pendingHudSession } = mainState
   return hudNotice !== null && hudNotice.presentation !== 'hud' && !activeSession && !pendingHudSession
 }
 
-/** What the page is about to show: window and page always agree. */
+/**
+ * What the HUD's page is about to show. The page calls the same function, so the window always has the right
+ * size.
+ */
 function currentHudStatus(): HudStatus {
   const { activeSession, lastResult, sessionRejected, hudNotice, retryablePolish } = mainState
   const view = { activeSession, lastResult, sessionRejected, hudNotice, retryablePolish }
@@ -53,8 +55,9 @@ export function hudNeedsWideLayout(): boolean {
 }
 
 /**
- * A window that is cut out keeps its size and changes only its outline: a new size would show for a moment
- * without any.
+ * The size of the HUD's window. Where the window is cut out around the pill, it is always the wide one, and
+ * only the outline changes: after a change of size, the window would be visible without an outline for a
+ * moment.
  */
 export function hudTargetSize(): Size {
   return platformName() === 'unknown' || hudNeedsWideLayout() ? HUD_WIDE_SIZE : HUD_SIZE
@@ -77,7 +80,7 @@ export function placeHud({ size = hudTargetSize(), force = false } = {}): Displa
   return display
 }
 
-/** Displays came, went or changed. */
+/** Called when a display was connected, disconnected or changed. Places the HUD again. */
 export function relayoutForDisplayChange(): void {
   const { hudWindow, hudVisible } = mainState
   resetHudPlacement()
@@ -87,7 +90,10 @@ export function relayoutForDisplayChange(): void {
   }
 }
 
-/** Gives the HUD the size, the place and the way with the pointer that its content asks for. */
+/**
+ * Adapts the size, position and outline of the HUD to its content, and lets clicks through if it has no
+ * buttons.
+ */
 export function applyHudSize({ forcePosition = false } = {}): { display: Display | null; size: Size } {
   const { hudWindow } = mainState
   const size = hudTargetSize()
@@ -106,7 +112,7 @@ function cutOut(window: AppWindow): void {
   if (mustGrow && growingWindow !== window) void growOutline(window)
 }
 
-/** Not before the page has drawn what comes into sight at the sides. */
+/** Widens the outline as soon as the page has drawn the parts that become visible at the sides. */
 async function growOutline(window: AppWindow): Promise<void> {
   growingWindow = window
   await window.page.drawn().catch(() => {})
@@ -115,7 +121,10 @@ async function growOutline(window: AppWindow): Promise<void> {
   if (mainState.hudVisible && !window.isDestroyed()) cutOut(window)
 }
 
-/** No system tells when the pointer changes the display, so the visible HUD has to look. */
+/**
+ * Makes the HUD follow the pointer to another display. No system has an event for that, so the position of
+ * the pointer is polled while the HUD is visible.
+ */
 export function followHudDisplay(displayId: number | null): void {
   followedDisplayId = displayId
   followTimer ??= setInterval(() => {

@@ -12,7 +12,7 @@ beforeEach(() => {
   desktop = installFakeDesktop()
 })
 
-test('a HUD whose page died is replaced, shows the dictation again, and its old window has no more say', async () => {
+test('a HUD whose page crashed is replaced and shows the dictation again, and events of its old window are ignored', async () => {
   mainState.lastBroadcastedSnapshot = sampleSnapshot({ activeSession: sampleSession() })
   await createHudWindow('dark')
   const first = mainState.hudWindow as FakeWindow
@@ -20,7 +20,7 @@ test('a HUD whose page died is replaced, shows the dictation again, and its old 
   expect(first.isVisible()).toBe(true)
 
   first.page.crash()
-  // The death of a page is told once by the browser and once by whoever wants to show it.
+  // A crash can be reported twice: by the browser, and by the code that wants to show the HUD.
   await recoverHudWindow('crashed')
   const second = mainState.hudWindow as FakeWindow
   expect([first.isDestroyed(), second === first, desktop.windows.all()]).toEqual([true, false, [second]])
@@ -40,7 +40,7 @@ test('a HUD that cannot load leaves no window behind, and closing one only hides
   expect(mainState.hudWindow?.isDestroyed()).toBe(false)
 })
 
-test('a HUD that is wanted but lost is made anew, once the start has made its windows', async () => {
+test('showing a HUD that has crashed or is gone creates a new one, once the start has created the windows', async () => {
   showHud()
   expect(desktop.windows.all()).toEqual([])
   mainState.bootstrapComplete = true

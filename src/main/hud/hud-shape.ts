@@ -1,4 +1,5 @@
-// The HUD's outline, for desktops that can't show a window with clear parts and cut it out instead.
+// The outline of the HUD, for desktops without transparent windows. There, the window is cut to the shape of
+// the pill.
 import type { RoundedRectangle } from '#desktop/contract'
 import { HUD_PILL_HEIGHT, HUD_SIZE, HUD_TRAY } from '#shared/hud/layout'
 import type { HudStatus } from '#shared/hud/status'

@@ -30,7 +30,7 @@ afterEach(() => {
   vi.restoreAllMocks()
 })
 
-test('the HUD stands above the bottom of the work area and grows around its middle for a long text', () => {
+test('the HUD is placed above the bottom of the work area, and stays centred when a long text widens it', () => {
   vi.stubGlobal('process', { ...process, platform: 'darwin' })
   mainState.activeSession = sampleSession()
   showHud()
@@ -42,7 +42,7 @@ test('the HUD stands above the bottom of the work area and grows around its midd
   expect(hud.bounds()).toEqual({ x: 710, y: 978, width: 500, height: 70 })
 })
 
-test('a HUD that is cut out grows within its window once the page has drawn, and leaves nothing behind', async () => {
+test('a HUD that is cut out widens its outline once the page has drawn, and has an empty one when hidden', async () => {
   vi.stubGlobal('process', { ...process, platform: 'linux' })
   const outline = () => {
     const [pill, tray] = hud.shape!
@@ -61,7 +61,7 @@ test('a HUD that is cut out grows within its window once the page has drawn, and
   expect([hud.shape, setBounds.mock.calls]).toEqual([[], []])
 })
 
-test('a snapshot that changes nothing in the HUD moves nothing', () => {
+test('a snapshot that changes nothing in the HUD does not move its window', () => {
   mainState.activeSession = sampleSession()
   showHud()
   const setBounds = vi.spyOn(hud, 'setBounds')
@@ -75,7 +75,7 @@ test('on a display smaller than the HUD it takes the whole width', () => {
   expect(bounds).toEqual({ x: -300, y: 20, width: 300, height: 60 })
 })
 
-test('the page has time for its exit, and a HUD wanted again meanwhile stays', () => {
+test('the HUD is hidden after the exit animation of its page, unless it is shown again meanwhile', () => {
   showHud()
   hideHud()
   expect([hud.isVisible(), hud.ignoresMouse]).toEqual([true, true])
@@ -92,7 +92,7 @@ test('the page has time for its exit, and a HUD wanted again meanwhile stays', (
   expect(hud.isVisible()).toBe(false)
 })
 
-test('the HUD follows the pointer to another display while it is shown, and then looks no more', () => {
+test('the visible HUD follows the pointer to another display, and a hidden one stops polling it', () => {
   const left = fakeDisplay(1, { x: 0, y: 0, width: 1000, height: 800 })
   const right = fakeDisplay(2, { x: 1000, y: 0, width: 1000, height: 800 })
   desktop.screen.all = [left, right]
@@ -106,7 +106,7 @@ test('the HUD follows the pointer to another display while it is shown, and then
   expect(vi.getTimerCount()).toBe(0)
 })
 
-test('clicks go through a HUD that only shows a notice for all, and reach one with buttons', () => {
+test('clicks go through a HUD with only a global notice, and reach a notice with buttons', () => {
   showNoticeGlobally({ kind: 'success', message: 'Copied' })
   showHud()
   expect(hud.ignoresMouse).toBe(true)
@@ -115,7 +115,7 @@ test('clicks go through a HUD that only shows a notice for all, and reach one wi
   expect(hud.ignoresMouse).toBe(false)
 })
 
-test('a start shows at once, without what is left of the dictation before it', () => {
+test('a new dictation is shown at once, without the text and notice of the previous one', () => {
   const before = sampleSnapshot({
     partialText: 'old',
     hudNotice: { kind: 'info', message: 'old', presentation: 'hud' },
@@ -136,7 +136,7 @@ test('a start shows at once, without what is left of the dictation before it', (
   })
 })
 
-test('a dismissed session is over for the HUD alone', () => {
+test('a dismissed session disappears from the HUD, but stays in the snapshot', () => {
   const snapshot = sampleSnapshot({ activeSession: sampleSession({ state: 'inserting' }) })
   expect(hudShouldShow(snapshot)).toBe(true)
   dismissHudSession('session-1')
@@ -145,7 +145,7 @@ test('a dismissed session is over for the HUD alone', () => {
   expect(snapshot.activeSession).not.toBeNull()
 })
 
-test('a notice lasts by its kind of failure, and never takes time from the one after it', () => {
+test('a notice stays for the time of its category, and does not shorten the one after it', () => {
   showNotice({ kind: 'error', message: 'first', presentation: 'hud', category: 'auth', severity: 'terminal' })
   vi.advanceTimersByTime(2000)
   showNotice({ kind: 'error', message: 'second', presentation: 'hud', category: 'connection' })

@@ -1,5 +1,5 @@
-// The HUD's window: a small pill that never takes the focus from the application in which the user writes. It is
-// made once, hidden and shown again, and made anew when its page is lost.
+// The window of the HUD: a small pill that never takes the focus from the application in which the user
+// writes. The window is created once, then hidden and shown again. If its page crashes, a new one is created.
 import type { AppWindow, Display, Size, WindowOptions } from '#desktop/contract'
 import type { SessionPlatform } from '#shared/dictation/records'
 import { HUD_SIZE, HUD_WIDE_SIZE } from '#shared/hud/layout'
@@ -27,15 +27,19 @@ import {
   stopFollowingHudDisplay,
 } from './hud-placement'
 
-/** The page needs 680 ms for its exit. */
+/** Delay before the window is hidden. The exit animation of its page takes 680 ms. */
 export const HUD_HIDE_DELAY_MS = 700
 
-/** Where the window is cut out around the pill, its edge must not shine through in another colour. */
+/**
+ * The colour of the pill. Where the window is cut out around the pill, the page's background has it, too, so
+ * that no other colour is visible at the edge.
+ */
 const PILL_COLOUR = '#1c1d20'
 
 /**
- * Only the pill itself is to be seen, whatever the page's own style says. Where the window is cut out, it stands in the middle of
- * the window: at a scale of 1.25 the browser believes that to be wider than it is.
+ * Style sheet that makes everything around the pill transparent, whatever the page's own styles say. Where
+ * the window is cut out around the pill, the page has a fixed width, which keeps the pill in the middle: at a
+ * scale of 1.25 the browser takes the window to be wider than it is.
  */
 const pageStyle = (platform: SessionPlatform) => `
 html, body, #root, .hud-root {
@@ -61,7 +65,7 @@ export function recoverHudWindow(reason: RecoveryReason, details?: RecoveryDetai
   return recovery.recover(reason, details)
 }
 
-/** Finishes when the page is loaded and prepared, or when the window is no longer wanted. */
+/** Creates the HUD's window. Resolves when its page is loaded, or when the window is no longer needed. */
 export async function createHudWindow(
   theme: ResolvedTheme = effectiveTheme(),
   platform = platformName(),
@@ -88,7 +92,9 @@ export function hudWindowOptions(platform: SessionPlatform): WindowOptions {
   return { ...overlayOptions(platform), ...HUD_SIZE, title: 'Nuvra HUD', focusable: false }
 }
 
-/** A window that was replaced no longer touches the state of its successor. */
+/**
+ * Handles events of the window. Those of a window that was replaced don't change the state of the new one.
+ */
 function watchHudWindow(window: AppWindow, url: string): void {
   const isCurrent = () => mainState.hudWindow === window
   window.onClose(event => {
@@ -113,14 +119,17 @@ function watchHudWindow(window: AppWindow, url: string): void {
   })
 }
 
-/** Every snapshot that keeps the HUD up calls this again: nothing moves unless its content changed. */
+/**
+ * Shows the HUD, or updates it if it is already visible. Called for every snapshot, so the window moves only
+ * if its content has changed.
+ */
 export function showHud(): void {
   cancelHudHide()
   const { hudWindow, hudVisible } = mainState
   const loss = windowLoss(hudWindow)
   if (loss) {
     mainLog(`[nuv][hud] cannot show reason=${loss}`, 'warn')
-    // Before the start has made its windows there is none to replace.
+    // During the application's start there is no window to replace yet.
     if (mainState.bootstrapComplete) recoverHudWindow(loss)
   }
   if (loss || !hudWindow || mainState.hudWindowLoading) return
@@ -137,7 +146,7 @@ export function showHud(): void {
   if (!wasVisible && display) logShown(hudWindow, display, size)
 }
 
-/** The page plays its exit first; a `showHud` meanwhile keeps the window. */
+/** Hides the HUD after the exit animation of its page. If `showHud` is called meanwhile, the HUD stays. */
 export function hideHud(): void {
   const { hudWindow } = mainState
   if (!hudWindow || !mainState.hudVisible || hideTimer) return
@@ -145,7 +154,7 @@ export function hideHud(): void {
   mainState.hudVisible = false
   if (!hudWindow.isDestroyed()) {
     hudWindow.setIgnoreMouse(true, { forwardMoves: true })
-    // Where a window is cut out, nothing can fade: it is gone at once.
+    // A window that is cut out can't fade, so an empty outline hides it at once.
     hudWindow.setShape([])
   }
   hideTimer = setTimeout(() => {

@@ -4,7 +4,7 @@ import { windowLoss } from '../base/windows/recovery'
 import { relayoutForDisplayChange } from './hud-placement'
 import { recoverHudWindow } from './hud-window'
 
-/** What the user sees of a dictation, above whatever application it goes to. */
+/** The HUD: a small pill above all applications that shows the running dictation. */
 export const hudFeature: Feature = {
   name: 'hud',
   displaysChanged: relayoutForDisplayChange,

@@ -1,7 +1,10 @@
 import { mainState } from '../base/state'
 import { recordingName } from './files'
 
-/** The dictation under way still needs its files. */
+/**
+ * The name of the running dictation's recording, which must not be deleted. `null` when no dictation is
+ * running.
+ */
 export function activeRecordingSessionId(): string | null {
   const { activeSession } = mainState
   return activeSession && recordingName(activeSession.sessionId)

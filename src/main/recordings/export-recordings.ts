@@ -17,8 +17,9 @@ interface ExportOptions {
 }
 
 /**
- * Copies the recordings of these sessions into a folder that the user picks, named by their time. When one can't be
- * copied, the others still are, and then it fails: who believes to have them all may delete them here.
+ * Copies recordings into a folder that the user picks, and names them by their time. If one can't be copied,
+ * the others still are, and then this throws: a user who believes that all were copied might delete the
+ * originals.
  */
 export async function exportRecordings(
   sessionIds: string[],

@@ -1,16 +1,16 @@
 import { stat } from 'node:fs/promises'
 
-/** More at once would hold up everybody else who reads files. */
+/** Number of files that are read at the same time. More would delay other file access in the main process. */
 const RECORDING_SCAN_CONCURRENCY = 8
 
 export interface FileStatus {
   path: string
   size: number
-  /** In milliseconds. */
+  /** Time of the last change, in milliseconds since 1970. */
   mtime: number
 }
 
-/** The regular files among these, in any order. */
+/** Size and time of all given paths that are regular files, in any order. */
 export async function readFileStatuses(paths: string[]): Promise<FileStatus[]> {
   const found: FileStatus[] = []
   const remaining = paths.values()

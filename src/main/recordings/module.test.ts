@@ -30,7 +30,7 @@ const beActive = (sessionId: string) => {
 }
 
 describe('the files of a session', () => {
-  test('go to the trash and come back one at a time, and leave for good together', () => {
+  test('are moved to the trash and back one at a time, but deleted together', () => {
     for (const file of ['a.wav', 'a.ogg', '.trash/a.wav']) home.write(`recordings/${file}`)
     expect(recordings.getRecordingPath('a')).toMatch(/a\.ogg$/)
     expect(recordings.softDeleteHistoryRecordingFile('a')).toBe(true)
@@ -43,7 +43,7 @@ describe('the files of a session', () => {
     expect(recordings.restoreHistoryRecordingFile('a')).toBe(false)
   })
 
-  test('follow a dictation that becomes a note, and return when the note is not stored', () => {
+  test('follow a dictation that becomes a note, and return if the note cannot be saved', () => {
     home.write('recordings/a.wav')
     expect(recordings.promoteRecordingToNote('a')).toBe(true)
     expect(home.files()).toEqual(['note-recordings/a.wav'])
@@ -53,7 +53,7 @@ describe('the files of a session', () => {
     expect(recordings.promoteRecordingToNote('missing')).toBe(false)
   })
 
-  test.each(['../outside', '..\\outside', '/outside'])('of an id like %s never lie elsewhere', sessionId => {
+  test.each(['../outside', '..\\outside', '/outside'])('with id %s stay inside the folder', sessionId => {
     home.write('outside.wav')
     home.write('recordings/..outside.wav')
     home.write('recordings/outside.wav')
@@ -62,7 +62,7 @@ describe('the files of a session', () => {
     expect(home.files()).toHaveLength(1)
   })
 
-  test('stay as they are in demo mode', async () => {
+  test('do not change in demo mode', async () => {
     home.limit.megabytes = 1
     home.write('recordings/a.wav', { megabytes: 5 })
     enterDemoMode()
@@ -89,7 +89,7 @@ describe('the storage limit', () => {
     beActive('active')
   })
 
-  test('deletes the oldest recordings until there is some room, and their owners offer them no more', async () => {
+  test('deletes the oldest recordings until some space is free, and their entries no longer offer them', async () => {
     await recordings.enforceStorageLimit('newest')
     expect(home.files()).toEqual([
       'recordings/.trash/trashed.wav',
@@ -107,7 +107,7 @@ describe('the storage limit', () => {
     expect(home.files()).toHaveLength(5)
   })
 
-  test('counts what later dictations leave, also those that end during a run', async () => {
+  test('counts the recordings of later dictations, even of those that end during a run', async () => {
     home.limit.megabytes = 150
     await recordings.enforceStorageLimit('newest')
     expect(home.files()).toHaveLength(5)
@@ -149,7 +149,7 @@ describe('recordings without an owner', () => {
     beActive('active')
   })
 
-  test('are counted apart, and deleted with what a crash left behind', async () => {
+  test('are counted separately, and deleted together with temporary files that a crash left behind', async () => {
     const info = await recordings.getStorageInfo()
     const MB = 1024 * 1024
     expect(info).toMatchObject({ totalBytes: 6 * MB, fileCount: 4, orphanCount: 1, orphanBytes: 3 * MB })
@@ -166,7 +166,7 @@ describe('recordings without an owner', () => {
     ])
   })
 
-  test('are not taken for those of an entry that can’t be read, or lies in the trash', async () => {
+  test('do not include those of an unreadable entry or of a note in the trash', async () => {
     const db = home.stores.database.openDatabase()
     db.exec("UPDATE history SET payload_json = '{}' WHERE session_id = 'entry'")
     home.stores.notes.softDelete('note')
@@ -174,7 +174,7 @@ describe('recordings without an owner', () => {
     expect(home.files()).toEqual(expect.arrayContaining(['recordings/entry.wav', 'note-recordings/note.ogg']))
   })
 
-  test('are not told from others while the database that may know them is out of use', async () => {
+  test('are not determined while the database, which may contain their entries, cannot be used', async () => {
     const stores = createStores({
       userDataFolder: home.folder,
       interfaceLanguage: () => 'en',

@@ -1,4 +1,4 @@
-// Everything that other features may do with recordings.
+// The functions by which other features use recordings.
 import type { DatabaseStores, FallbackStores } from '../database'
 import type { SettingsStore } from '../settings/settings-store'
 import { recordingFiles, recordingFolders } from './files'
@@ -34,7 +34,10 @@ export function createRecordingsModule({ userDataFolder, stores, settings }: Rec
   let enforcing: Promise<void> | undefined
   return {
     ...files,
-    /** Waits for what is just being deleted: whoever lowers the limit wants to see what that has freed. */
+    /**
+     * Returns how much space recordings use. Waits until a running deletion has finished, so that a user who
+     * lowers the storage limit sees its effect.
+     */
     async getStorageInfo() {
       await enforcing?.catch(() => {})
       return getStorageInfo(index, files.getRecordingsDir(), owners)

@@ -8,14 +8,14 @@ import { readFileStatuses } from './file-status'
 import { deleteFile, type RecordingFolders, recordingName } from './files'
 import type { RecordingIndex, RecordingIndexEntry } from './recording-index'
 
-/** What the runtime program writes into until a recording is complete. */
+/** Names of temporary files. The runtime program writes into one until the recording is complete. */
 const TEMPORARY_FILE = /(\.ogg|\.pcm16)\.tmp$/
 const STALE_AFTER_MS = 24 * 60 * 60 * 1000
 
 export interface RecordingOwners {
   notes: Pick<NotesStore, 'storedIds'>
   history: Pick<HistoryStore, 'storedIds'>
-  /** False when the stores lack some of what the user has: then nobody can tell an orphan. */
+  /** False when entries may be missing from the stores. Then no recording is treated as an orphan. */
   areComplete(): boolean
 }
 
@@ -25,7 +25,8 @@ export async function findOrphans(
   { notes, history, areComplete }: RecordingOwners,
 ): Promise<RecordingIndexEntry[]> {
   if (!areComplete()) return []
-  // In this order: entries become notes, so that none is missed by both.
+  // Read the history first: an entry that becomes a note in between is then found in the history or in the
+  // notes.
   const owners = [...(await history.storedIds()), ...(await notes.storedIds())]
   const owned = new Set(owners.map(recordingName))
   return recordings.filter(
@@ -33,7 +34,10 @@ export async function findOrphans(
   )
 }
 
-/** Gives the number of files that it deleted. */
+/**
+ * Deletes recordings that belong to no entry or note, and temporary files that a crash left behind. Resolves
+ * to the number of deleted files.
+ */
 export async function cleanupOrphanRecordings(
   index: RecordingIndex,
   folders: RecordingFolders,
@@ -50,13 +54,13 @@ export async function cleanupOrphanRecordings(
     }
     return deleted
   }
-  // The owners are read after the files: a dictation that ends in between has its entry by then.
+  // The entries are read after the list of files. So a dictation that ends in between already has its entry.
   const orphans = await deleteUnlessDemo(await findOrphans(await index.scan(), owners))
   index.markOutdated()
   return orphans + (await deleteUnlessDemo(await findStaleTemporaryFiles(folders)))
 }
 
-/** Left by a crash, more than a day ago. */
+/** Temporary files that a crash left behind, more than a day ago. */
 async function findStaleTemporaryFiles(folders: RecordingFolders) {
   const paths = await Promise.all(Object.values(folders).map(listTemporaryFiles))
   const files = await readFileStatuses(paths.flat())

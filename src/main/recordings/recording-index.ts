@@ -11,7 +11,10 @@ export interface RecordingIndexEntry extends FileStatus {
   bucket: keyof RecordingFolders
 }
 
-/** The recordings on disk, without those in the trash, kept in mind so that a dictation costs no full scan. */
+/**
+ * A cached list of all recordings on disk except those in the trash, so that the folders aren't scanned after
+ * every dictation.
+ */
 export class RecordingIndex {
   readonly #folders: RecordingFolders
   #entries = new Map<string, RecordingIndexEntry>()
@@ -22,7 +25,7 @@ export class RecordingIndex {
     this.#folders = folders
   }
 
-  /** Reads both folders anew. */
+  /** Reads all files in the folders of the history and the notes. */
   readonly scan = singleFlight(async (): Promise<RecordingIndexEntry[]> => {
     const paths = await Promise.all(Object.values(this.#folders).map(listRecordings))
     const files = await readFileStatuses(paths.flat())
@@ -31,7 +34,10 @@ export class RecordingIndex {
     return [...this.#entries.values()]
   })
 
-  /** Reads only what has changed, unless the last scan is too old or was declared outdated. */
+  /**
+   * Returns the current list. Reads only the files of changed sessions, unless the last scan is too old or
+   * was marked as outdated.
+   */
   async refresh(): Promise<RecordingIndexEntry[]> {
     if (performance.now() - this.#scannedAt >= RECORDING_INDEX_MAX_AGE_MS) await this.scan()
     const changed = [...this.#changedSessions].flatMap(sessionId => this.#pathsOf(sessionId))
@@ -41,12 +47,12 @@ export class RecordingIndex {
     return [...this.#entries.values()]
   }
 
-  /** Another scan is wanted before the next use. */
+  /** Makes the next `refresh` scan the folders again. */
   markOutdated(): void {
     this.#scannedAt = Number.NEGATIVE_INFINITY
   }
 
-  /** Files of this session came, went or moved: they are read again before the next use. */
+  /** Call this when files of a session were added, moved or deleted. The next `refresh` reads them again. */
   forget(sessionId: string): void {
     for (const file of this.#pathsOf(sessionId)) this.#entries.delete(file)
     this.#changedSessions.add(sessionId)

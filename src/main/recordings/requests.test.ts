@@ -28,7 +28,7 @@ function ask(key: RequestKey, argument?: unknown): Promise<unknown> {
   return (handler as unknown as (page: null, argument: unknown) => Promise<unknown>)(null, argument)
 }
 
-test('a recording is deleted, then all of them, and the notes keep theirs', async () => {
+test('deleting one or all recordings of the history keeps those of the notes', async () => {
   expect(await ask('deleteRecording', 'first')).toMatchObject({ first: false, second: true, note: true })
   expect(home.files()).toEqual(['recordings/second.wav', 'note-recordings/note.ogg'])
   home.write('recordings/lost.wav')
@@ -36,7 +36,7 @@ test('a recording is deleted, then all of them, and the notes keep theirs', asyn
   expect(home.files()).toEqual(['note-recordings/note.ogg'])
 })
 
-test('the recording of a note comes back from the trash', async () => {
+test('the recording of a note can be restored from the trash', async () => {
   expect(await ask('deleteNoteRecording', 'note')).toMatchObject({ note: false })
   expect(home.stores.notes.findById('note')).toHaveProperty('recordingDeletedAt')
   expect(home.files()).toContain('note-recordings/.trash/note.ogg')
@@ -61,7 +61,7 @@ test('exported recordings are named by their time, those without an entry by the
   ])
 })
 
-test('a recording that can’t be exported keeps none of the others back, and is told', async () => {
+test('when one recording cannot be exported, the others still are, and the request fails', async () => {
   const target = path.join(home.folder, 'export')
   home.write('export/nuv-2026-01-02T03-04-05-678Z.wav/in-the-way')
   home.write('recordings/lost.wav')

@@ -13,7 +13,7 @@ const NOTHING_STORED: RecordingStorageInfo = {
   diskUsed: 0,
 }
 
-/** What the recordings take, and the disk that `folder` lies on. */
+/** Returns how much space recordings use, and the size and usage of the disk that contains `folder`. */
 export async function getStorageInfo(
   index: RecordingIndex,
   folder: string,

@@ -10,18 +10,21 @@ import { deleteFile } from './files'
 import { type RecordingIndex, type RecordingIndexEntry, totalSize } from './recording-index'
 
 const BYTES_PER_MB = 1024 * 1024
-/** Leaves room for some more dictations, so that not each of them deletes something. */
+/**
+ * Share of the limit that may stay in use after a deletion. The rest is free for the next dictations, so that
+ * not every one of them causes another deletion.
+ */
 const SHARE_KEPT = 0.9
 
 export interface StorageLimitOptions {
   index: RecordingIndex
-  /** 0 or less: no limit. Null when it isn't known what the user wants. */
+  /** The storage limit in the settings. 0 or less means no limit, `null` that the setting is unknown. */
   readLimitMB: () => Promise<number | null>
   notes: Pick<NotesStore, 'updateAudioFlag'>
   history: Pick<HistoryStore, 'updateAudioFlag'>
 }
 
-/** Deletes the oldest recordings when all of them take more room than the user gives them. */
+/** Deletes the oldest recordings when all of them together exceed the storage limit. */
 export function storageLimit({ index, readLimitMB, notes, history }: StorageLimitOptions) {
   const run = singleFlight(async () => {
     if (isDemoModeActive()) return
@@ -39,7 +42,9 @@ export function storageLimit({ index, readLimitMB, notes, history }: StorageLimi
     if (isChanged) await broadcastSnapshot()
   })
 
-  /** True when an owner lost its recording. */
+  /**
+   * Deletes the oldest recordings. Returns true if a note or an entry of the history has lost its recording.
+   */
   async function deleteOldest(
     recordings: RecordingIndexEntry[],
     bytesToFree: number,
@@ -57,13 +62,16 @@ export function storageLimit({ index, readLimitMB, notes, history }: StorageLimi
       if (!isDeleted) continue
       isChanged = true
       await clearAudioFlag(bucket === 'note' ? notes : history, sessionId)
-      // A dictation that begins now doesn't wait for the rest.
+      // Let other work run between two files, such as the start of a dictation.
       await setImmediate()
     }
     return isChanged
   }
 
-  /** After a dictation: for that session. Without an id all files are read again. */
+  /**
+   * Enforces the storage limit. After a dictation, `sessionId` says which files are new. Without it, all
+   * files are read again.
+   */
   return async function enforceStorageLimit(sessionId?: string): Promise<void> {
     if (sessionId === undefined) index.markOutdated()
     else index.forget(sessionId)
@@ -71,7 +79,10 @@ export function storageLimit({ index, readLimitMB, notes, history }: StorageLimi
   }
 }
 
-/** The recording is gone either way: an owner that can't be told holds up nothing. */
+/**
+ * Marks an entry or a note as having no recording. An error is only logged, since the recording has already
+ * been deleted.
+ */
 async function clearAudioFlag(
   owners: Pick<HistoryStore, 'updateAudioFlag'>,
   sessionId: string,

@@ -1,5 +1,5 @@
-// Whoever chooses a language gets what it takes to understand it. The local back end fetches the models and keeps them; a
-// service that understands all languages tells of none.
+// Downloads speech models for the languages that the user chooses. The local back end does the download and
+// stores the models. A service that understands all languages reports no models, so nothing is downloaded.
 import { setTimeout as delay } from 'node:timers/promises'
 import { Mutex } from 'async-mutex'
 import type { Outside } from '#desktop/contract'
@@ -17,10 +17,16 @@ import type { SettingsStore } from '../settings/settings-store'
 import { type LateTextServices, LateTexts } from './late-texts'
 import { isComing, ModelNews } from './model-news'
 
-/** Another back end takes the place of one that died. */
+/**
+ * Delay before the next attempt after a lost connection. By then, a local back end that crashed has been
+ * restarted.
+ */
 const BEFORE_NEXT_TRY_MS = 2_000
 
-/** What its user has stopped stays so until they ask for it, and wrong bytes would only come once more. */
+/**
+ * Whether a model may be downloaded without a request of the user. It may not if the user has stopped its
+ * download, or if it arrived damaged, since the same damaged file would come again.
+ */
 const mayCome = (model: SpeechModel | null) =>
   isComing(model) || model?.state === 'missing' || (model?.state === 'failed' && model.reason !== 'damaged')
 
@@ -40,14 +46,20 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
 } {
   const lateTexts = new LateTexts(services)
   const news = new ModelNews(client, () => {
-    // The first snapshot brings it along.
+    // Before the first snapshot there is nothing to update: the first one contains the states anyway.
     if (mainState.lastBroadcastedSnapshot) broadcastSessionSnapshot({ skipSideEffects: true })
   })
-  /** Who looks for their language passes others. */
+  /**
+   * Changes of the language are handled one after another. A user who looks for a language in the list
+   * selects others on the way.
+   */
   const changes = new Mutex()
   const stateOf = (language: SpeechLanguage) => speechModelOf(news.states, language)
 
-  /** Settles when nothing is on its way any more. */
+  /**
+   * Follows the downloads, and transcribes waiting dictations whenever a model is ready. Resolves when no
+   * model is being downloaded any more.
+   */
   async function follow(): Promise<void> {
     try {
       await news.follow()
@@ -67,7 +79,10 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
     inBackground(follow())
   }
 
-  /** The language that is chosen, and those that somebody has spoken already. */
+  /**
+   * Downloads the models of the chosen language and of those in which recorded dictations are waiting for
+   * their text.
+   */
   async function fetchWanted(): Promise<void> {
     const { speechLanguage } = await settings.read()
     for (const language of [speechLanguage, ...(await lateTexts.languages())]) {
@@ -75,7 +90,10 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
     }
   }
 
-  /** The language that was chosen before isn't wanted any more, unless somebody has spoken it. */
+  /**
+   * Called when the user chooses another language. Downloads its model, and stops the download for the
+   * previous language unless recorded dictations are waiting for it.
+   */
   async function change(before: SpeechLanguage, after: SpeechLanguage): Promise<void> {
     const { states } = news
     if (!states) return
@@ -83,7 +101,8 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
     const wanted = [spokenLanguage(states, after), ...awaited]
     const former = spokenLanguage(states, before)
     if (!wanted.includes(former)) await ask('stop', former)
-    // Also what was on its way already: one model may be for several languages.
+    // Request all wanted models again, even those already being downloaded: one model can be for several
+    // languages, so the stop may have ended their download.
     for (const language of wanted) await ask('fetch', language)
   }
 

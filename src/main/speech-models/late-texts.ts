@@ -20,7 +20,10 @@ export interface LateTextServices {
   understand(sessionId: string, language: SpeechLanguage): Promise<string>
 }
 
-/** Dictations that were spoken before their speech model had come. Their text goes into the history, and nowhere else. */
+/**
+ * Transcribes dictations that were recorded before the speech model of their language was available. Their
+ * text is added to the history, but not inserted anywhere.
+ */
 export class LateTexts {
   readonly #services: LateTextServices
 
@@ -28,21 +31,24 @@ export class LateTexts {
     this.#services = services
   }
 
-  /** Those that somebody has spoken, and whose text they still lack. */
+  /** The languages in which recorded dictations are waiting for their text. */
   async languages(): Promise<SpeechLanguage[]> {
     const entries = await this.#services.history.list()
     const languages = entries.map(({ awaitedLanguage, hasAudio }) => (hasAudio && awaitedLanguage) || [])
     return [...new Set(languages.flat())]
   }
 
-  /** What fails stays as it is, for the next time. */
+  /**
+   * Transcribes the waiting dictations whose language is understood now. If one fails, its entry stays as it
+   * is, and the next call tries again.
+   */
   readonly bring = singleFlight(async (isUnderstood: (language: SpeechLanguage) => boolean) => {
     const waiting = (await this.#services.history.list()).filter(
       ({ awaitedLanguage, hasAudio }) => awaitedLanguage && hasAudio && isUnderstood(awaitedLanguage),
     )
     let count = 0
     for (const entry of waiting) {
-      // The back end hears one dictation at a time, and that of the user comes first.
+      // The back end processes one dictation at a time, and the user's current one takes precedence.
       while (runningDictation()) await delay(BEFORE_NEXT_LOOK_MS)
       if (isAppQuitting()) return
       try {
@@ -60,7 +66,7 @@ export class LateTexts {
   async #addText({ sessionId, awaitedLanguage }: HistoryEntry): Promise<boolean> {
     const { history, understand } = this.#services
     const text = await understand(sessionId, awaitedLanguage!)
-    // It may have gone into the trash meanwhile.
+    // The user may have deleted the entry meanwhile.
     const entry = (await history.list()).find(one => one.sessionId === sessionId)
     if (!entry) return false
     const { awaitedLanguage: _, ...rest } = entry

@@ -4,7 +4,10 @@ import { NotSignedInError } from '../backend/authorized-client'
 import { readEventStream } from '../backend/event-stream'
 import { singleFlight } from '../base/single-flight'
 
-/** Null where the service understands all languages, and where nobody is signed in. */
+/**
+ * The states of all speech models. `null` if the service understands all languages without models, or if no
+ * user is signed in.
+ */
 export type ModelStates = SpeechModels | null
 
 export const isComing = (model: SpeechModel | null) =>
@@ -13,7 +16,7 @@ export const isComing = (model: SpeechModel | null) =>
 const countReady = (states: ModelStates) =>
   Object.values(states?.languages ?? {}).filter(({ state }) => state === 'ready').length
 
-/** What the back end says of its speech models, for as long as one of them is on its way. */
+/** Receives the states of the back end's speech models while at least one of them is being downloaded. */
 export class ModelNews {
   readonly #client: Pick<AuthorizedClient, 'request'>
   readonly #changed: (states: ModelStates) => void
@@ -33,7 +36,10 @@ export class ModelNews {
     return Object.values(this.#states?.languages ?? {}).some(isComing)
   }
 
-  /** Settles when one has come, or nothing is on its way. Fails when the connection breaks before that. */
+  /**
+   * Resolves when another model is ready, or when none is being downloaded. Rejects when the connection
+   * breaks before that.
+   */
   readonly follow = singleFlight(async () => {
     const { signal } = this.#end
     const response = await this.#client.request('/v1/speech-models', { signal }).catch(error => {

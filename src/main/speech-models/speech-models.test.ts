@@ -70,7 +70,7 @@ function addWaiting(sessionId: string) {
   home.stores.history.append({ ...entry, state: 'error', finalText: '', awaitedLanguage: 'zh' })
 }
 
-test('the model of a chosen language comes; that of the one before stops, unless somebody has spoken it', async () => {
+test('the model of a chosen language is downloaded; that of the previous one stops, unless dictations wait for it', async () => {
   host.answer = host.handOutUpTo(10)
   choose('auto')
   choose('ja')
@@ -83,7 +83,7 @@ test('the model of a chosen language comes; that of the one before stops, unless
   expect(models.stateOf('zh').state).toBe('fetching')
 })
 
-test('what its user has stopped stays so until they ask for it', async () => {
+test('a download that the user has stopped continues only when the user requests it', async () => {
   host.answer = host.handOutUpTo(10)
   choose('zh')
   await shows('zh', 'fetching')
@@ -97,7 +97,7 @@ test('what its user has stopped stays so until they ask for it', async () => {
   expect(models.stateOf('zh').state).toBe('stopped')
 })
 
-test('dictations that waited get their text while another model still comes, but not those that were thrown away', async () => {
+test('waiting dictations get their text while another model is still being downloaded, but deleted ones do not', async () => {
   const neverCome = host.handOutUpTo(10)
   host.answer = (request, response) =>
     (request.url === '/other.tar.bz2' ? neverCome : host.handOut)(request, response)

@@ -20,7 +20,7 @@ export function speechScenesFeature({ userDataFolder, settings, account }: Speec
     name: 'speech scenes',
     requests: { getAsrSceneCatalog: () => catalog.load() },
     accountRefreshed: () => selection.reconcileSceneSelection(),
-    // The settings wait for neither of these.
+    // Not awaited, so that changes of the settings don't have to wait for the back end.
     settingsChanged({ before, after }) {
       if (before.asrSceneId !== after.asrSceneId) void selection.requestSceneSelectionSync()
     },

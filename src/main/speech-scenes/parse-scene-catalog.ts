@@ -4,7 +4,10 @@ import { ASR_SCENE_ID_PATTERN } from '#shared/settings/vocabulary'
 
 const DEFAULT_MAX_FAVORITES = 5
 
-/** Leaves out what isn't as it should be, so that one odd entry of a newer back end hides no other. */
+/**
+ * A list without its invalid items, so that one unknown entry of a newer back end doesn't make the others
+ * unusable.
+ */
 const listOf = <Item>(item: z.ZodType<Item>) =>
   z.array(z.unknown()).transform(items => items.flatMap(value => item.safeParse(value).data ?? []))
 
@@ -32,7 +35,7 @@ const catalogSchema = z.object({
   scenes: listOf(sceneSchema),
 })
 
-/** Null for what is no catalogue. */
+/** Reads a catalogue of speech scenes from an answer of the back end. `null` if the answer isn't one. */
 export function parseSceneCatalog(body: unknown): AsrSceneCatalog | null {
   const { data } = catalogSchema.safeParse(body)
   if (!data) return null
@@ -50,7 +53,7 @@ const preferencesSchema = z.object({
   active_scene_id: z.string(),
   max_favorites: z.number().catch(DEFAULT_MAX_FAVORITES),
 })
-/** What the account knows of its user's choices. */
+/** The user's active scene and favourite scenes, as stored in the account. */
 export type AsrScenePrefs = z.output<typeof preferencesSchema>
 
 export const parseScenePrefs = (body: unknown): AsrScenePrefs | null =>

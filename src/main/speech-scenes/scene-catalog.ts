@@ -12,14 +12,17 @@ import { parseSceneCatalog } from './parse-scene-catalog'
 
 const cacheSchema = z.object({
   etag: z.string().nullable().default(null),
-  /** As the back end sent it. */
+  /** The catalogue as the back end sent it. */
   body: z.unknown().default(null),
-  /** The names of the scenes are in it. */
+  /** The language of the names in the catalogue. */
   language: z.enum(['zh', 'en']).nullable().default(null),
 })
 const NOTHING_CACHED = cacheSchema.parse({})
 
-/** The scenes that the back end offers. What was fetched last answers while it can't. */
+/**
+ * Loads the speech scenes that the back end offers. If the back end fails, the catalogue from the last time
+ * is used.
+ */
 export class SceneCatalog {
   readonly #tasks: AccountTasks
   readonly #settings: Pick<SettingsStore, 'read'>
@@ -35,7 +38,7 @@ export class SceneCatalog {
     )
   }
 
-  /** Null while nobody is signed in, and where no scenes are offered. */
+  /** Loads the catalogue. `null` when no user is signed in, or when the back end offers no scenes. */
   readonly load = singleFlight(async (): Promise<AsrSceneCatalog | null> => {
     const task = await this.#tasks.begin()
     if (!task) return isDemoModeActive() ? this.readCached() : null

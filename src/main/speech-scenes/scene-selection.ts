@@ -16,7 +16,10 @@ interface SelectionServices {
   catalog: Pick<SceneCatalog, 'load' | 'readCached'>
 }
 
-/** The scene that the user has chosen, here and in their account. None stands for the default one. */
+/**
+ * The speech scene that the user has chosen, on this computer and in the account. In the settings, `null`
+ * stands for the default scene.
+ */
 export class SceneSelection {
   readonly #services: SelectionServices
 
@@ -24,7 +27,10 @@ export class SceneSelection {
     this.#services = services
   }
 
-  /** A computer without a choice takes that of the account; a scene that is offered no more is given up. */
+  /**
+   * Takes over the scene of the account if none is chosen on this computer. Resets a chosen scene that is no
+   * longer offered.
+   */
   reconcileSceneSelection(): Promise<void> {
     return this.#attempt('reconcile', async task => {
       const { settings, catalog } = this.#services
@@ -38,7 +44,7 @@ export class SceneSelection {
     })
   }
 
-  /** Tells the account what the user has chosen here. */
+  /** Sends the scene that is chosen on this computer to the account. */
   readonly requestSceneSelectionSync = singleFlight(() =>
     this.#attempt('sync', async task => {
       const { settings, catalog } = this.#services
@@ -59,7 +65,7 @@ export class SceneSelection {
     }),
   )
 
-  /** The next user has a choice of their own. */
+  /** Resets the choice at the sign-out, since it doesn't apply to the next user. */
   async forget(): Promise<void> {
     await this.#services.settings.update(stored => ({ ...stored, asrSceneId: null }))
   }
@@ -74,7 +80,7 @@ export class SceneSelection {
     }
   }
 
-  /** Leaves alone what the user has chosen meanwhile. */
+  /** Replaces the chosen scene in the settings, unless the user has chosen another one meanwhile. */
   async #replace(refused: string | null, sceneId: string | null, task: AccountTask): Promise<void> {
     let isReplaced = false
     await this.#services.settings.update(stored => {
@@ -92,7 +98,11 @@ async function fetchPreferences(task: AccountTask): Promise<AsrScenePrefs> {
   return preferences
 }
 
-/** Null when there is nothing to tell, or no room for another favourite: then the choice counts here only. */
+/**
+ * The change to send to the account: the chosen scene becomes the active one, and a favourite. `null` when
+ * the account is up to date, or when its list of favourites is full: then the choice applies only on this
+ * computer.
+ */
 export function sceneSelectionPatch(
   selected: string,
   { active_scene_id, favorite_scene_ids, max_favorites }: AsrScenePrefs,

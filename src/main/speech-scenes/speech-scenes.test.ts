@@ -53,13 +53,13 @@ const choiceOf = async (user: TestUser) => (await user.call('GET', '/v1/me/asr-s
 const chooseElsewhere = (user: TestUser, active_scene_id: string) =>
   user.call('PATCH', '/v1/me/asr-scenes', { active_scene_id })
 
-test('the catalogue comes in the language of the interface, and from the last time while the back end is away', async () => {
+test('the catalogue comes in the language of the interface, and from the cache while the back end fails', async () => {
   expect(await loadCatalog()).toMatchObject({ scenes: [{ id: 'general', name: 'General' }, {}, {}, {}] })
   await choose(null, { uiLanguage: 'zh' })
   await backend.fail({ path: '/v1/asr/scenes', status: 500 })
   expect(await loadCatalog()).toMatchObject({ scenes: [{ name: 'General' }, {}, {}, {}] })
   expect(await loadCatalog()).toMatchObject({ scenes: [{ name: '通用' }, {}, {}, {}] })
-  // Answered without a body.
+  // The back end answers 304 without a body.
   expect(await loadCatalog()).toMatchObject({ scenes: [{ name: '通用' }, {}, {}, {}] })
   await backend.set({ offersScenes: false })
   expect(await loadCatalog()).toBeNull()
@@ -67,7 +67,7 @@ test('the catalogue comes in the language of the interface, and from the last ti
   expect(await loadCatalog()).toBeNull()
 })
 
-test('a scene chosen here is that of the account, and a computer without a choice takes it', async () => {
+test('a scene chosen on this computer is stored in the account, and a computer without a choice takes it over', async () => {
   await choose('law')
   await vi.waitFor(async () =>
     expect(await choiceOf(ada)).toMatchObject({ active_scene_id: 'law', favorite_scene_ids: ['law'] }),
@@ -77,7 +77,7 @@ test('a scene chosen here is that of the account, and a computer without a choic
   expect(await selected()).toBe('law')
 })
 
-test('a scene that is offered no more is given up', async () => {
+test('a chosen scene that is no longer offered is reset', async () => {
   await settings.update(stored => ({ ...stored, asrSceneId: 'law' }))
   await backend.set({ withdrawnScenes: ['law', 'medicine'] })
   await reconcile()
@@ -86,7 +86,7 @@ test('a scene that is offered no more is given up', async () => {
   await vi.waitFor(async () => expect(await selected()).toBeNull())
 })
 
-test('a choice made while another is refused stays', async () => {
+test('a scene that is chosen while the back end refuses another one stays chosen', async () => {
   await backend.set({ withdrawnScenes: ['law'] })
   await backend.fail({ path: '/v1/asr/scenes', delayMs: 300 })
   await choose('law')
@@ -115,12 +115,12 @@ test.each([
   ['is a favourite', 'law', { favorite_scene_ids: ['law'] }, { active_scene_id: 'law' }],
   ['has room', 'law', {}, { favorite_scene_ids: ['a', 'law'], active_scene_id: 'law' }],
   ['has no room', 'law', { max_favorites: 1 }, null],
-])('a selection that %s', (_, scene, more, patch) => {
+])('the change sent to the account for a scene that %s', (_, scene, more, patch) => {
   const preferences = { active_scene_id: 'other', favorite_scene_ids: ['a'], max_favorites: 5, ...more }
   expect(sceneSelectionPatch(scene, preferences, 'general')).toEqual(patch)
 })
 
-test('a catalogue keeps what it can use of an answer', () => {
+test('invalid entries of a catalogue are left out, and missing values are replaced by defaults', () => {
   expect(parseSceneCatalog({ scenes: {} })).toBeNull()
   const body = {
     enabled: 1,

@@ -4,7 +4,7 @@ import { hasFocus } from '../../base/windows/focus'
 
 /**
  * Whether the focus returns to the previously focused window once the text is inserted. It does if the user
- * stopped the dictation with a click, or if a window of Nuvra has the focus.
+ * has stopped the dictation by a click in Nuvra, or if a window of Nuvra has the focus.
  */
 export function shouldRestoreForeground({ returnFocusAfterCommit }: SessionStopOptions = {}): boolean {
   const { mainWindow, hudWindow, capsuleWindow, debugWindow } = mainState

@@ -1,4 +1,4 @@
-// Recordings in a folder of the test's own, with real stores.
+// For tests: recordings in a temporary folder, with real stores.
 import {
   existsSync,
   mkdirSync,
@@ -36,7 +36,7 @@ export function temporaryRecordings() {
     limit,
     recordings,
 
-    /** An empty file that claims its size. */
+    /** Creates a file of the given size and age. It has no content, so it uses no space on the disk. */
     write(file: string, { megabytes = 1, hoursOld = 1 } = {}): void {
       const target = path.join(folder, file)
       mkdirSync(path.dirname(target), { recursive: true })
