@@ -31,7 +31,7 @@ const mayCome = (model: SpeechModel | null) =>
   isComing(model) || model?.state === 'missing' || (model?.state === 'failed' && model.reason !== 'damaged')
 
 function inBackground(work: Promise<void>): void {
-  work.catch(error => logWarning('[nuv] speech models', error))
+  work.catch(error => logWarning('[nuv] speech model task failed', error))
 }
 
 export interface SpeechModelServices extends LateTextServices {
@@ -65,7 +65,7 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
       await news.follow()
     } catch (error) {
       if (isAppQuitting()) return
-      logWarning('[nuv] no news of the speech models', error)
+      logWarning('[nuv] receiving speech model states failed', error)
       if (!news.isModelComing) return
       await delay(BEFORE_NEXT_TRY_MS)
       return follow()

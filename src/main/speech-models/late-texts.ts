@@ -54,7 +54,7 @@ export class LateTexts {
       try {
         if (await this.#addText(entry)) count++
       } catch (error) {
-        logWarning('[nuv] a late text did not come', error)
+        logWarning('[nuv] transcribing a waiting dictation failed', error)
       }
     }
     if (count === 0) return

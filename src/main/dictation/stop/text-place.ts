@@ -39,7 +39,7 @@ export async function findTextPlace(
     const becomesNote = own === mainWindow && areNotesShown && session.action === 'insert'
     return { target: begun, becomesNote }
   } catch (error) {
-    logWarning('[nuv] where the user speaks is unknown', error)
+    logWarning('[nuv] focused window not found; inserting where the dictation started', error)
     return unchanged
   }
 }
