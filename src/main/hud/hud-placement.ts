@@ -55,9 +55,9 @@ export function hudNeedsWideLayout(): boolean {
 }
 
 /**
- * The size of the HUD's window. Where the window is cut out around the pill, it is always the wide one, and
- * only the outline changes: after a change of size, the window would be visible without an outline for a
- * moment.
+ * The size of the HUD's window. On Linux, where the window is cut out around the pill, it is always the wide
+ * one and only the outline changes: after a change of size, the window would be visible without an outline
+ * for a moment.
  */
 export function hudTargetSize(): Size {
   return platformName() === 'unknown' || hudNeedsWideLayout() ? HUD_WIDE_SIZE : HUD_SIZE

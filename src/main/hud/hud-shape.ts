@@ -1,5 +1,5 @@
-// The outline of the HUD, for desktops without transparent windows. There, the window is cut to the shape of
-// the pill.
+// The outline of the HUD. Linux desktops may not support transparent windows, so there the window is cut to
+// this shape.
 import type { RoundedRectangle } from '#desktop/contract'
 import { HUD_PILL_HEIGHT, HUD_SIZE, HUD_TRAY } from '#shared/hud/layout'
 import type { HudStatus } from '#shared/hud/status'

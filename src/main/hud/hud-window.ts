@@ -31,14 +31,14 @@ import {
 export const HUD_HIDE_DELAY_MS = 700
 
 /**
- * The colour of the pill. Where the window is cut out around the pill, the page's background has it, too, so
- * that no other colour is visible at the edge.
+ * The colour of the pill. On Linux, where the window is cut out around the pill, the page has it as its
+ * background, so that no other colour is visible at the edge.
  */
 const PILL_COLOUR = '#1c1d20'
 
 /**
- * Style sheet that makes everything around the pill transparent, whatever the page's own styles say. Where
- * the window is cut out around the pill, the page has a fixed width, which keeps the pill in the middle: at a
+ * Style sheet by which only the pill is visible, whatever the page's own styles say. On Linux, where the
+ * window is cut out around the pill, the page has a fixed width, which keeps the pill in the middle: at a
  * scale of 1.25 the browser takes the window to be wider than it is.
  */
 const pageStyle = (platform: SessionPlatform) => `
@@ -154,7 +154,7 @@ export function hideHud(): void {
   mainState.hudVisible = false
   if (!hudWindow.isDestroyed()) {
     hudWindow.setIgnoreMouse(true, { forwardMoves: true })
-    // A window that is cut out can't fade, so an empty outline hides it at once.
+    // On Linux the window is cut out and can't fade, so an empty outline hides it at once.
     hudWindow.setShape([])
   }
   hideTimer = setTimeout(() => {
