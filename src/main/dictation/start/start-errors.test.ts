@@ -11,4 +11,4 @@ test.each([
   ['运行时请求失败 /sessions/start: Input callback failed', 'mic_unavailable'],
   ['运行时请求失败 /sessions/start (HTTP 500)', 'capture_start_failed'],
   ['There is no default input device', null],
-])('%s', (failure, code) => expect(classifyCaptureStartError(failure)).toBe(code))
+])('“%s” has the code %s', (failure, code) => expect(classifyCaptureStartError(failure)).toBe(code))

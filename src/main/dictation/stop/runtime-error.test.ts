@@ -16,7 +16,7 @@ test.each([
   ],
   ['fetch failed', {}],
   [null, {}],
-])('%j', (text, error) => {
+])('the code and message of a failure are read from %j', (text, error) => {
   const { code, ...told } = parseRuntimeError(text)
   expect({ code, ...told }).toMatchObject(error)
   if (!('code' in error)) expect(code).toBeUndefined()
