@@ -3,7 +3,7 @@ import type { DatabaseResolver } from './connection'
 import { type AttachmentRow, attachmentRowToEntry, insertAttachment } from './note-rows'
 import type { AttachmentLookup, AttachmentsStore, SharedAttachment, StoredAttachment } from './stores'
 
-/** Single attachments. With their note they go to the trash and back through the notes repository. */
+/** Single attachments. `NotesRepository` moves them to the trash and back with their note. */
 export class AttachmentsRepository implements AttachmentsStore {
   constructor(private readonly resolveDb: DatabaseResolver) {}
 
@@ -32,7 +32,7 @@ export class AttachmentsRepository implements AttachmentsStore {
   findUnused(attachmentId: string): StoredAttachment | null {
     const row = this.resolveDb()
       .prepare<[string], AttachmentRow>(
-        // A note into which the file was pasted leads here until it has a copy of its own.
+        // A note into which the file was pasted links to it until it has a copy of its own.
         `SELECT attachments.* ${TAKEN_OUT} AND id = ?
            AND NOT EXISTS (SELECT 1 FROM notes WHERE instr(final_text, attachments.id) > 0)`,
       )
@@ -75,7 +75,7 @@ export class AttachmentsRepository implements AttachmentsStore {
         filePath,
         id,
       )
-      // A text names another note only where it leads to files of that note.
+      // The text of the other note contains the old note's id only in links to files that it shares.
       db.prepare('UPDATE notes SET final_text = replace(final_text, ?, ?) WHERE session_id = ?').run(
         sessionId,
         heirId,

@@ -39,7 +39,7 @@ function storeNote(sessionId: string) {
 
 const storedNotes = () => new NotesRepository(database.openDatabase).list().map(note => note.sessionId)
 
-test('the first use makes the file and tells its migrations, later ones find it ready', () => {
+test('the first use creates the file and logs its migrations, later ones do neither', () => {
   expect(database.openDatabase()).toBe(database.openDatabase())
   expect(info).toHaveBeenCalledExactlyOnceWith(
     '[nuv][db] migrations 0 → 8: 001_init.sql, 002_note_perf_indexes.sql, 003_notes_fts.sql, ' +
@@ -53,7 +53,7 @@ test('the first use makes the file and tells its migrations, later ones find it 
   expect(info).toHaveBeenCalledOnce()
 })
 
-test('another database can stand in for the file, which stays as it is', () => {
+test('another database can replace the file for a while, and the file stays unchanged', () => {
   storeNote('on disk')
   const demo = openInMemoryDatabase()
   database.setDatabaseOverride(demo)
@@ -64,7 +64,7 @@ test('another database can stand in for the file, which stays as it is', () => {
   demo.close()
 })
 
-test('a later version gives the file back as it was, unless it has come as far as its windows', () => {
+test('an earlier version gets its database back, unless a later one has shown its windows', () => {
   storeNote('kept')
   writeFileSync(path.join(folder, '99_later.sql'), 'DROP TABLE notes')
   const startLaterVersion = () => {
@@ -81,8 +81,8 @@ test('a later version gives the file back as it was, unless it has come as far a
   expect(storedNotes).toThrow(NewerDatabaseError)
 })
 
-describe('whatever happens to the disk', () => {
-  test('a damaged file is an error, not an empty list, and stays as it is', () => {
+describe('problems with the disk', () => {
+  test('a damaged file throws an error instead of giving an empty list, and stays unchanged', () => {
     storeNote('lost')
     database.closeDatabase()
     const damaged = readFileSync(file)
@@ -93,14 +93,14 @@ describe('whatever happens to the disk', () => {
     expect(readFileSync(file).equals(damaged)).toBe(true)
   })
 
-  test('a read-only folder is an error, and the file is whole when it can be written again', () => {
+  test('a read-only folder throws an error, and the file is intact when it can be written again', () => {
     storeNote('kept')
     database.closeDatabase()
     const before = readFileSync(file)
     chmodSync(folder, 0o755)
     chmodSync(path.dirname(file), 0o555)
     const isRoot = process.geteuid?.() === 0
-    // Nothing is read-only for root.
+    // Root can write to read-only folders, so the test goes on as another user.
     if (isRoot) process.seteuid?.(65534)
     try {
       expect(storedNotes).toThrow(/unable to open database file|readonly database/)
@@ -112,7 +112,7 @@ describe('whatever happens to the disk', () => {
     expect(storedNotes()).toEqual(['kept'])
   })
 
-  test('a full disk refuses a note as a whole and keeps the others', () => {
+  test('on a full disk, a note is stored completely or not at all, and the others are kept', () => {
     storeNote('kept')
     const db = database.openDatabase()
     const pages = db.pragma('page_count', { simple: true })
@@ -125,7 +125,7 @@ describe('whatever happens to the disk', () => {
     expect(db.prepare('SELECT COUNT(*) FROM notes_fts').pluck().get()).toBe(notes.length)
   })
 
-  test('a process killed in the middle of its writes loses none that was finished', async () => {
+  test('a process that is killed while it writes loses no finished note', async () => {
     const writer = spawn(process.execPath, ['--input-type=module', '--eval', ENDLESS_WRITER, file], {
       stdio: ['ignore', 'pipe', 'inherit'],
     })

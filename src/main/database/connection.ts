@@ -11,13 +11,19 @@ import { NewerDatabaseError, runMigrations } from './migrate'
 import { finishRecovery, hasDamagedCopy, type Recovery, recoverDatabase } from './recovery'
 import { WriteAheadLog } from './write-ahead-log'
 
-/** Asked at every operation, never kept: demo mode puts its own database under the same repositories. */
+/**
+ * Returns the current database connection. Repositories call it for every operation and never keep the
+ * result, because demo mode swaps the database.
+ */
 export type DatabaseResolver = () => Database
 
-/** The thread that empties the log keeps others from writing while a busy disk takes a few bytes. */
+/**
+ * Time for which a write waits while the file is locked. The worker thread that empties the write-ahead log
+ * locks it while a busy disk writes a few bytes.
+ */
 const BUSY_TIMEOUT_MS = 30_000
 
-/** The one database file of the application, opened at first use. */
+/** The only database file of the application, opened at first use. */
 export class LocalDatabase {
   private file: Database | null = null
   private override: Database | null = null
@@ -32,7 +38,7 @@ export class LocalDatabase {
     this.log = new WriteAheadLog(databasePath, logger)
   }
 
-  /** The open connection: the override while there is one, else that of the file. */
+  /** Returns the override if there is one, otherwise the connection to the file, opened at first use. */
   readonly openDatabase: DatabaseResolver = () => {
     if (this.override) return this.override
     if (!this.file) {
@@ -42,19 +48,28 @@ export class LocalDatabase {
     return this.file
   }
 
-  /** Puts another database in place of the file; null takes it away again. Gives the one before, still open. */
+  /**
+   * Makes all repositories use another database instead of the file; `null` returns to the file. Returns the
+   * previous override, which stays open.
+   */
   setDatabaseOverride(connection: Database | null): Database | null {
     const previous = this.override
     this.override = connection
     return previous
   }
 
-  /** Then nobody can tell what has no owner: rows may be missing here. */
+  /**
+   * Whether the damaged file of an earlier recovery was kept, because rows were lost. A recording without a
+   * note or history entry may then belong to a lost row, so it isn't an orphan for certain.
+   */
   hasDamagedCopy(): boolean {
     return hasDamagedCopy(this.databasePath)
   }
 
-  /** This version runs: none before it has to take over any more. */
+  /**
+   * Deletes the copy that was made of the database before its schema was changed. Called once the windows are
+   * shown: this version works, so no earlier one has to take over.
+   */
   settleSchema(): void {
     forgetFormerFile(this.databasePath)
   }
@@ -67,7 +82,8 @@ export class LocalDatabase {
     if (!file) return
     this.log.leave()
     try {
-      // Nobody waits for the application any more.
+      // Erasing texts that earlier versions left rewrites the whole file, so it waits until the application
+      // quits.
       eraseFormerTexts(file)
     } catch (error) {
       this.logger.warn('[nuv][db] what earlier versions deleted is still in the file', error)
@@ -75,14 +91,14 @@ export class LocalDatabase {
     try {
       file.pragma('wal_checkpoint(TRUNCATE)')
     } catch {
-      // The log stays beside the file, and the next start reads it.
+      // The write-ahead log stays beside the file, and the next start reads it.
     }
     file.close()
   }
 
   /**
-   * Runs an operation of a repository. When it meets damage, what can be read of the file takes its place, and the
-   * operation runs once more.
+   * Runs an operation of a repository. If it fails because the file is damaged, replaces the file by a new
+   * one with all rows that can still be read, and runs the operation again.
    */
   readonly throughDamage = <Result>(operation: () => Result): Result => {
     const runAgain = (error: unknown): Result => {
@@ -97,9 +113,9 @@ export class LocalDatabase {
     }
   }
 
-  /** Throws the error when it isn't about damage, or nothing can be done about it. */
+  /** Recovers the damaged file. Throws if the error has another cause, or that fails or was tried before. */
   private recover(error: unknown): void {
-    // A disk that damages the file again and again isn't to be filled with copies.
+    // Recover only once: a disk that damages the file again and again would fill up with copies of it.
     if (this.override || this.triedRecovery || !comesFromDamage(error, this.databasePath)) throw error
     this.triedRecovery = true
     this.log.leave()
@@ -111,7 +127,7 @@ export class LocalDatabase {
       this.recovered(recovery)
     } catch (failure) {
       this.logger.error('[nuv][db] a damaged database could not be recovered', failure)
-      // Against a full disk the user can do something.
+      // Report a full disk rather than the damage, since the user can free some space.
       throw diskFailure(failure) ? failure : error
     }
   }
@@ -135,7 +151,7 @@ export class LocalDatabase {
       if (applied.length > 0) {
         this.logger.info(`[nuv][db] migrations ${from} → ${to}: ${applied.join(', ')}`)
       }
-      // A damaged first page can name no tables at all.
+      // A file with a damaged first page can look like one without any tables. Then this query fails.
       connection.prepare('SELECT 1 FROM notes LIMIT 0').get()
       return connection
     } catch (error) {
@@ -147,7 +163,7 @@ export class LocalDatabase {
   }
 }
 
-/** A database with the whole schema and no file. The caller closes it. */
+/** Opens an in-memory database with the whole schema. The caller closes it. */
 export function openInMemoryDatabase(): Database {
   const connection = new Sqlite(':memory:')
   connection.pragma('foreign_keys = ON')

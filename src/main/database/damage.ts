@@ -1,29 +1,33 @@
 import Sqlite from 'better-sqlite3'
 import { NOTE_NOT_FOUND } from '#shared/notes/requests'
 
-/** For damage that SQLite doesn't notice by itself. */
+/** Creates the error that SQLite throws for a damaged file, for damage that it doesn't notice itself. */
 export function damageError(message: string): Error {
   return new Sqlite.SqliteError(message, 'SQLITE_CORRUPT')
 }
 
-/** Whether the error says that a database isn't as it was written. */
+/** Whether the error alone proves that a database file is damaged. */
 export function tellsOfDamage(error: unknown): boolean {
   if (!(error instanceof Sqlite.SqliteError)) return false
-  // A full-text table that can't even be opened says so in words.
+  // For a damaged full-text table or schema, only the message of the error tells of the damage, not its code.
   return (
     /^SQLITE_(CORRUPT|NOTADB|IOERR_(READ|SHORT_READ|CORRUPTFS))/.test(error.code) ||
     /malformed|vtable constructor failed|invalid fts5 file format|no such table: notes$/.test(error.message)
   )
 }
 
-/** Whether an operation on the file failed since that is damaged. In doubt the whole file is checked. */
+/**
+ * Whether an operation failed because the database file is damaged. If the error could also have another
+ * cause, SQLite's integrity check decides.
+ */
 export function comesFromDamage(error: unknown, file: string): boolean {
   return tellsOfDamage(error) || (canComeFromDamage(error) && !isWhole(file))
 }
 
 /**
- * Damage can look like a wrong request: the search index refuses a row that it takes for one it has, a length that was
- * overwritten is more than the memory holds, a table is unknown, an index doesn't lead to a note.
+ * Whether an error that looks like a wrong query could come from damage: the search index refuses a new row
+ * as a duplicate, an overwritten length exceeds the memory, a table is unknown, or an index doesn't find a
+ * note.
  */
 function canComeFromDamage(error: unknown): boolean {
   if (error instanceof Sqlite.SqliteError) return /^SQLITE_(CONSTRAINT|ERROR|NOMEM|TOOBIG)/.test(error.code)
@@ -31,12 +35,12 @@ function canComeFromDamage(error: unknown): boolean {
 }
 
 function isWhole(file: string): boolean {
-  // A connection of its own: the one that failed may still remember pages as they were.
+  // Use a new connection: the one that failed may still have undamaged pages in its cache.
   const db = new Sqlite(file, { readonly: true })
   try {
     return db.pragma('integrity_check(1)', { simple: true }) === 'ok'
   } catch {
-    // Some damage ends the check itself.
+    // Some damage makes the integrity check itself fail.
     return false
   } finally {
     db.close()

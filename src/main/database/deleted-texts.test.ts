@@ -52,7 +52,7 @@ function deleteTexts() {
 const readable = () =>
   readdirSync(folder).filter(name => /zebra|\bzeb/.test(readFileSync(path.join(folder, name), 'latin1')))
 
-test('what is deleted for good is soon in no file any more, while the application runs on', async () => {
+test('permanently deleted texts soon disappear from all files, while the application is running', async () => {
   writeTexts()
   expect(readable()).not.toEqual([])
   deleteTexts()
@@ -63,7 +63,7 @@ test('what is deleted for good is soon in no file any more, while the applicatio
   await expect.poll(readableLater).toEqual([])
 })
 
-test('what an earlier version deleted is gone after the first quit of this one', () => {
+test('texts that an earlier version deleted disappear when this version first quits', () => {
   const db = stores.database.openDatabase()
   db.pragma('secure_delete = OFF')
   db.exec(`INSERT INTO notes_fts (notes_fts, rank) VALUES ('secure-delete', 0)`)
@@ -79,7 +79,7 @@ test('what an earlier version deleted is gone after the first quit of this one',
   expect(stores.notes.findById('n0')).toMatchObject({ finalText: '<p>a text that stays</p>' })
 })
 
-test('the search index stays whole, however its notes grow, shrink and go', async () => {
+test('the search index stays intact while notes grow, shrink and are deleted', async () => {
   for (let round = 0; round < 300; round++) {
     const id = `n${(round * 7) % 5}`
     const text = `zebra${round} ${'and more '.repeat((round * round * 31) % 300)}`

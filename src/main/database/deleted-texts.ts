@@ -1,8 +1,12 @@
-// What is deleted for good must not stay readable in the file. SQLite only marks its place as free unless it is told to
-// overwrite it, and the search index has to be told on its own.
+// Permanently deleted texts must not stay readable in the database file. By default, SQLite only marks their
+// space as free. The pragma `secure_delete` makes it overwrite them, and the search index needs a setting of
+// its own.
 import type { Database } from 'better-sqlite3'
 
-/** Stored in the index, and lost with it. For one that has never deleted anything otherwise. */
+/**
+ * Makes the search index overwrite texts that are deleted from now on. The setting is stored in the index, so
+ * a new index needs it again.
+ */
 export function overwriteInIndex(db: Database): void {
   db.exec(`INSERT INTO notes_fts (notes_fts, rank) VALUES ('secure-delete', 1)`)
 }
@@ -11,11 +15,11 @@ export function isOverwrittenInIndex(db: Database): boolean {
   return db.prepare(`SELECT 1 FROM notes_fts_config WHERE k = 'secure-delete' AND v = 1`).get() !== undefined
 }
 
-/** Earlier versions left in the file what they deleted. Writes all of it anew, once. */
+/** Removes deleted texts that earlier versions left in the file, by rewriting all of it. Runs only once. */
 export function eraseFormerTexts(db: Database): void {
   if (isOverwrittenInIndex(db)) return
   db.exec(`INSERT INTO notes_fts (notes_fts) VALUES ('rebuild')`)
   db.exec('VACUUM')
-  // Last of all: it also tells that this is done.
+  // This comes last, because the setting also marks the clean-up as done.
   overwriteInIndex(db)
 }

@@ -1,31 +1,34 @@
-// A program for a thread, which has none of the application's modules: it gets the place of the database's.
+// Worker thread that transfers SQLite's write-ahead log into the database file and empties the log. It can't
+// import modules of the application, so it gets the path of the SQLite package.
 const { workerData } = require('node:worker_threads')
 
 const { sqlite, file, isAtWork } = workerData
 let db
 try {
   db = require(sqlite)(file, { fileMustExist: true })
-  // A write that changes nothing. It always touches the same page, which only the search index uses: a backup may hold this
-  // log beside an older copy of the file.
+  // Two writes that cancel each other out. They only touch one page, which belongs to the search index: a
+  // backup can contain this log beside an older copy of the file, and has to stay consistent.
   const step = db.unsafeMode().prepare(`UPDATE notes_fts_config SET v = v + ? WHERE k = 'secure-delete'`)
   const beginLog = db.transaction(() => {
     for (const change of [1, -1]) step.run(change)
   }).immediate
-  // Also brings over what the application writes meanwhile: the next checkpoint would make it wait for the disk.
+  // Transfer the log until the application has added nothing meanwhile. The next checkpoint makes the
+  // application wait for the disk, so it must have little left to transfer.
   for (let pages = -1, before; pages !== before; ) {
     before = pages
     pages = db.pragma('wal_checkpoint(PASSIVE)')[0].log
   }
   const [{ busy }] = db.pragma('wal_checkpoint(TRUNCATE)')
   if (!busy) {
-    // The first write into an empty log flushes the log's head, for which the application would wait. So the thread does
-    // that write, and without the flush, since it locks the application out. SQLite flushes in case a new log overwrites an
-    // old one, but this file has just been truncated.
+    // The first write into an empty log flushes the header of the log, and the application would have to wait
+    // for that. So this thread makes the first write, and without the flush, because the write locks the
+    // application out. SQLite only flushes in case a new log overwrites an old one, but this file has just
+    // been truncated.
     db.pragma('synchronous = OFF')
     beginLog()
   }
 } finally {
-  // Also after a failure nobody may meet the files while they are still open here.
+  // Close the files before the main thread is notified, even after a failure: it may replace them next.
   db?.close()
   Atomics.store(isAtWork, 0, 0)
   Atomics.notify(isAtWork, 0)

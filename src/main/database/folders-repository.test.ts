@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import { openInMemoryDatabase } from './connection'
 import { FoldersRepository } from './folders-repository'
 
-test('folders have trimmed names, ids of their own and the order of their names', () => {
+test('folders have trimmed names and unique ids, and are sorted by name', () => {
   const db = openInMemoryDatabase()
   const folders = new FoldersRepository(
     () => db,

@@ -13,7 +13,10 @@ export class FoldersRepository implements FoldersStore {
     private readonly now = () => new Date(),
   ) {}
 
-  /** By name; only ASCII letters are compared without their case. The same object as before when nothing changed. */
+  /**
+   * Lists the folders by name, ignoring the case of ASCII letters only. Returns the same array as before if
+   * nothing has changed.
+   */
   list(): FolderEntry[] {
     const folders = this.resolveDb()
       .prepare<[], FolderEntry>(
@@ -43,7 +46,7 @@ export class FoldersRepository implements FoldersStore {
       .run(normalizeFolderName(name), folderId)
   }
 
-  /** The foreign key takes the notes out of the folder, those in the trash too. */
+  /** Deletes the folder. Its notes stay, also those in the trash: the foreign key clears their folder. */
   remove(folderId: string): void {
     this.resolveDb().prepare('DELETE FROM folders WHERE id = ?').run(folderId)
   }

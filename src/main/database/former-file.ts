@@ -1,5 +1,6 @@
-// A new version changes the schema before anybody knows whether it runs on this computer. Until its windows are there, the
-// database stays beside the new one as it was: the version before, which takes over, can't read any other.
+// A new version changes the schema of the database before it is certain that the version runs on this
+// computer. Until its windows are shown, a copy of the old database stays beside the new one: if the previous
+// version has to take over, it can't read the new schema.
 import {
   closeSync,
   constants,
@@ -14,7 +15,10 @@ import type { Database } from 'better-sqlite3'
 
 const formerFile = (file: string) => `${file}.former`
 
-/** An older one stays: no version that came after it has shown a window. */
+/**
+ * Copies the database before its schema is changed. Keeps a copy that already exists: no version since then
+ * has shown its windows, so that copy is the one to return to.
+ */
 export function keepFormerFile(connection: Database): void {
   const former = formerFile(connection.name)
   if (existsSync(former)) return
@@ -31,9 +35,12 @@ export function keepFormerFile(connection: Database): void {
   }
 }
 
-/** No connection may be open. False when there is none. */
+/**
+ * Replaces the database by the copy from before the change of the schema. Returns false if that isn't
+ * possible. No connection may be open.
+ */
 export function bringBackFormerFile(file: string): boolean {
-  // A log that could not be emptied would be taken for that of the former file.
+  // SQLite would apply the remaining log of the newer database to the copy.
   if (!existsSync(formerFile(file)) || existsSync(`${file}-wal`)) return false
   renameSync(formerFile(file), file)
   return true

@@ -68,7 +68,7 @@ test('an edited text counts as corrected and keeps its mode unless a new one is 
   expect(history.list()).toStrictEqual([{ ...edited, finalText: 'again', outputMode: 'structure' }])
 })
 
-test('one entry that cannot be read costs only itself and stays', () => {
+test('an unreadable entry is skipped, and stays in the database', () => {
   history.append(entry('good'))
   const insert = db.prepare(`INSERT INTO history (session_id, created_at, payload_json) VALUES (?, '', ?)`)
   insert.run('cut off', '{"sessionId":"cut')

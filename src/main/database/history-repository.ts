@@ -13,7 +13,7 @@ interface HistoryRow {
   payload_json: string
 }
 
-/** Takes the ids as a JSON array: SQLite allows a limited number of values in one statement. */
+/** SQL condition for the ids in a JSON array, since SQLite limits the number of values in a statement. */
 const IN_GIVEN_SESSIONS = 'session_id IN (SELECT value FROM json_each(?))'
 
 /** The dictation history with its trash. Rows only: recordings are moved and deleted by the callers. */
@@ -47,7 +47,7 @@ export class HistoryRepository implements HistoryStore {
     return this.resolveDb().prepare<[], string>('SELECT session_id FROM history').pluck().all()
   }
 
-  /** The last trashed first. */
+  /** Entries in the trash, the most recently deleted first. */
   listDeleted(): HistoryEntry[] {
     return this.readEntries('WHERE deleted_at IS NOT NULL ORDER BY deleted_at DESC')
   }
@@ -57,7 +57,7 @@ export class HistoryRepository implements HistoryStore {
     return count.pluck().get() as number
   }
 
-  /** An entry of the same id is replaced and leaves the trash. */
+  /** Adds the entry. An entry with the same id is replaced, and leaves the trash. */
   append(entry: HistoryEntry): HistoryEntry[] {
     this.run(
       `INSERT INTO history (session_id, created_at, payload_json) VALUES (?, ?, ?)
@@ -83,7 +83,10 @@ export class HistoryRepository implements HistoryStore {
     this.run('UPDATE history SET deleted_at = NULL WHERE session_id = ?', sessionId)
   }
 
-  /** What was deleted while the clock was ahead counts as deleted at the given time. */
+  /**
+   * Replaces later times of deletion by `latest`. Entries deleted while the clock was ahead would otherwise
+   * stay in the trash for too long.
+   */
   limitTrashTimes(latest: string): void {
     this.run('UPDATE history SET deleted_at = ? WHERE deleted_at > ?', latest, latest)
   }
@@ -100,7 +103,7 @@ export class HistoryRepository implements HistoryStore {
     this.run('DELETE FROM history WHERE session_id = ?', sessionId)
   }
 
-  /** Also of what can't be read. */
+  /** Ids of all entries in the trash, including unreadable ones. */
   trashedIds(): string[] {
     return this.resolveDb()
       .prepare<[], string>('SELECT session_id FROM history WHERE deleted_at IS NOT NULL')
@@ -108,7 +111,7 @@ export class HistoryRepository implements HistoryStore {
       .all()
   }
 
-  /** Deletes for good what is in the trash, or as much of it as is asked for. */
+  /** Permanently deletes the entries in the trash, or those of them with the given ids. */
   emptyTrash(among = this.trashedIds()): { sessionIds: string[] } {
     const sessionIds = this.resolveDb()
       .prepare<[string], string>(

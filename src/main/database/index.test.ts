@@ -42,7 +42,7 @@ function entry(sessionId: string, createdAt = '2026-01-01T00:00:00.000Z'): Histo
 
 const stored = (name: string) => JSON.parse(readFileSync(path.join(folder, name), 'utf8'))
 
-test('everything lives in the database where that works, and nothing is opened before its first use', () => {
+test('all stores use the database if SQLite works, and no file is opened before its first use', () => {
   const stores = createStores({
     userDataFolder: folder,
     interfaceLanguage: () => 'en',
@@ -72,7 +72,7 @@ describe('without a database', () => {
     expect(await second.notes.findById('a')).toMatchObject({ folderId: null })
   })
 
-  test('a damaged record costs only itself and lies in the copy', async () => {
+  test('a damaged record is skipped, and kept in a copy of the file', async () => {
     vi.spyOn(console, 'warn').mockReturnValue()
     const damaged = [note('good'), { ...note('bad'), createdAt: 5 }]
     writeFileSync(path.join(folder, 'notes.json'), JSON.stringify(damaged))
@@ -82,7 +82,7 @@ describe('without a database', () => {
     vi.restoreAllMocks()
   })
 
-  test('a record stored twice is there once; a note keeps its creation time and folder', async () => {
+  test('a record that is stored twice exists once; a note keeps its creation time and folder', async () => {
     const { notes, history } = start()
     await notes.append(note('a'))
     await notes.updateFolder('a', 'f')
@@ -92,7 +92,7 @@ describe('without a database', () => {
     expect(await history.append(entry('h'))).toHaveLength(1)
   })
 
-  test('the last change comes first', async () => {
+  test('notes are sorted by their latest change, history entries by their creation', async () => {
     const { notes, history } = start()
     await notes.append(note('new', '2026-02-01T00:00:00.000Z'))
     await notes.append(note('old'))
@@ -105,7 +105,7 @@ describe('without a database', () => {
     expect((await history.list())[0]?.sessionId).toBe('new')
   })
 
-  test('notes are found by all words of a search', async () => {
+  test('a search finds the notes that contain all of its words', async () => {
     const { notes } = start()
     await notes.append({ ...note('a'), finalText: '<p>Bread &amp; butter</p>' })
     await notes.append({ ...note('b'), finalText: '<p>Bread</p>' })
@@ -113,7 +113,7 @@ describe('without a database', () => {
     expect(await notes.searchNotes(' ')).toEqual([])
   })
 
-  test('the text of a note that is not there is not taken for saved', async () =>
+  test('saving the text of a note that does not exist fails', async () =>
     expect(start().notes.updateText('gone', 'typed')).rejects.toThrow(NOTE_NOT_FOUND))
 
   test('an edited history text counts as corrected', async () => {
@@ -124,7 +124,7 @@ describe('without a database', () => {
     expect(await history.list()).toMatchObject([edited])
   })
 
-  test('the welcome note speaks the interface language until it is edited', async () => {
+  test('the welcome note has the interface language until it is edited', async () => {
     const { notes } = start()
     const [english, alsoEnglish] = await Promise.all([notes.list(), notes.list()])
     expect(english).toMatchObject([{ sessionId: WELCOME_NOTE_ID, finalText: buildWelcomeNoteHtml('en') }])
@@ -135,7 +135,7 @@ describe('without a database', () => {
     expect(await notes.list('en')).toMatchObject([{ finalText: 'mine' }])
   })
 
-  test('folders are listed by name, whatever its case, and need one', async () => {
+  test('folders are sorted by name regardless of case, and need a name', async () => {
     const { folders } = start()
     await Promise.all(['beta', 'Alpha', 'alpha'].map(name => folders.create(name)))
     expect((await folders.list()).map(({ name }) => name)).toEqual(['Alpha', 'alpha', 'beta'])

@@ -26,7 +26,7 @@ export interface DatabaseStores {
   phrases: PhrasesRepository
 }
 
-/** Without a database there are no trash, no search, no attachments and no phrases. */
+/** Stores in JSON files, for when the database can't be used. They lack trash, attachments and phrases. */
 export interface FallbackStores {
   kind: 'files'
   notes: NotesJsonStore
@@ -34,7 +34,7 @@ export interface FallbackStores {
   folders: FoldersJsonStore
   attachments: AttachmentsStore
   phrases: null
-  /** Then these stores lack what the user has in it. */
+  /** Whether there is also a database file. Its notes and history are then missing from these stores. */
   databaseExists(): boolean
 }
 
@@ -44,13 +44,15 @@ export interface StoresOptions {
   /** Keeps everything in JSON files even where the database works. */
   forceFiles?: boolean
   logger?: Logger
-  /** A damaged database file was replaced by what could be read of it. */
+  /** Called when a damaged database was replaced by a new one with all rows that could still be read. */
   recovered?: (recovery: Recovery) => void
 }
 
 /**
- * Decides where notes, history, folders, attachments and phrases live for as long as the process runs. Opens no
- * file: the first use does, and a database that then fails to open is an error, not a reason to start empty.
+ * Chooses where notes, history, folders, attachments and phrases are stored until the process ends: in the
+ * database, or in JSON files if SQLite can't be loaded and there is no database yet. The files are opened at
+ * first use. If an existing database can't be opened then, that is an error: falling back to JSON files would
+ * show the user an empty list of notes.
  */
 export function createStores(options: StoresOptions): DatabaseStores | FallbackStores {
   const { forceFiles = false, userDataFolder, logger = applicationLog } = options
@@ -61,7 +63,10 @@ export function createStores(options: StoresOptions): DatabaseStores | FallbackS
   return createFallbackStores(options)
 }
 
-/** The binding is compiled for one system and one version of Node; it is loaded by the first connection. */
+/**
+ * Returns the error that SQLite throws when it is loaded, or `null` if it works. Its native part is compiled
+ * for one system and one version of Node, and is only loaded by the first connection.
+ */
 export function findSqliteFailure(): unknown {
   try {
     new Sqlite(':memory:').close()
@@ -86,7 +91,7 @@ function createDatabaseStores(options: StoresOptions): DatabaseStores {
   }
 }
 
-/** The same repository, whose operations all go `throughDamage`. */
+/** Wraps a repository: each operation that meets a damaged file recovers it and runs again. */
 function survivingDamage<Repository extends object>(
   repository: Repository,
   database: LocalDatabase,

@@ -47,7 +47,7 @@ const run = () =>
     logger: { ...console, info, warn },
   })
 
-test('notes and history move into an empty database once, and search finds them', async () => {
+test('notes and history are imported once into an empty database, and a search finds them', async () => {
   write('notes.json', [
     { ...noteItem, attachments: [attachment('a')] },
     { ...noteItem, finalText: 'a copy', attachments: [attachment('a'), attachment('b')] },
@@ -69,7 +69,7 @@ test('notes and history move into an empty database once, and search finds them'
   expect(info).toHaveBeenCalledOnce()
 })
 
-test('a database with notes of its own takes no more, and names the file that stays', () => {
+test('a database with notes of its own imports no more, and logs which file it has left', () => {
   new NotesRepository(() => db).list()
   write('notes.json', [noteItem])
   write('history.json', [historyItem])
@@ -84,7 +84,7 @@ test.each([['{'], ['{}'], ['[]'], ['[{}]']])('a file that holds %s stays where i
   expect(readdirSync(folder)).toEqual(['notes.json'])
 })
 
-test('a single attachment is found with its note, and belongs to one', () => {
+test('an attachment belongs to one existing note, and is found until it is deleted', () => {
   write('notes.json', [{ ...noteItem, attachments: [attachment('a')] }])
   run()
   const attachments = new AttachmentsRepository(() => db)

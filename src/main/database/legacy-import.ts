@@ -11,7 +11,7 @@ import { insertNewAttachments, insertNote } from './note-rows'
 export interface LegacyImportResult {
   notesImported: number
   historyImported: number
-  /** Where the imported file lies now; null when it wasn't moved. */
+  /** New path of the imported file; `null` if it wasn't renamed. */
   notesBackup: string | null
   historyBackup: string | null
 }
@@ -22,8 +22,8 @@ export interface LegacyImportOptions {
 }
 
 /**
- * Moves notes and history from the JSON files of the user-data folder into a database that has none yet. Search
- * finds them from its first use on, when it indexes what has no index row.
+ * Imports notes and history from JSON files in the user-data folder, unless the database already has some.
+ * The first search adds the imported notes to the search index.
  */
 export function importLegacyJsonStores(
   db: Database,
@@ -61,7 +61,7 @@ export function importLegacyJsonStores(
   }
 }
 
-/** False for a note that is there already; attachments that only its copy has are added to it. */
+/** Inserts a note. Returns false if it exists already: then only attachments that it lacks are added. */
 function importNote(db: Database, note: NoteEntry): boolean {
   const isNew = insertNote(db, note, 'DO NOTHING')
   insertNewAttachments(db, note.sessionId, note.attachments)

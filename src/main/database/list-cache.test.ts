@@ -57,7 +57,7 @@ const entry = (sessionId: string) =>
     model: '',
   })
 
-test('a list is the same object until something in it has changed', () => {
+test('a list stays the same object until one of its entries changes', () => {
   const before = [notes.list(), history.list(), folders.list()]
   folders.create('Ideas')
   expect(notes.list()).toBe(before[0])
@@ -75,7 +75,7 @@ test.each<[string, () => unknown]>([
   ['a folder', () => notes.updateFolder('b', folders.create('Ideas').id)],
   ['the trash', () => notes.softDelete('b')],
   ['a deletion', () => notes.hardDelete('b')],
-])('%s changes its note alone; the list of before stays as it was', (_, change) => {
+])('a change (%s) replaces only its own note, and leaves the previous list as it was', (_, change) => {
   const before = notes.list()
   const copy = structuredClone(before)
   change()
@@ -90,7 +90,7 @@ test.each<[string, () => unknown]>([
   }
 })
 
-test('a deleted folder leaves the notes that were in it', () => {
+test('deleting a folder updates the notes that were in it', () => {
   const { id } = folders.create('Ideas')
   notes.updateFolder('b', id)
   expect(notes.list()).toContainEqual(expect.objectContaining({ folderId: id }))
@@ -98,7 +98,7 @@ test('a deleted folder leaves the notes that were in it', () => {
   expect(notes.list().map(({ folderId }) => folderId)).toEqual([null, null, null])
 })
 
-test('what a transaction takes back is gone from the list too', () => {
+test('changes of a transaction that is rolled back disappear from the list', () => {
   const before = notes.list()
   const failing = db.transaction(() => {
     notes.updateText('b', 'half')

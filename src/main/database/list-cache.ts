@@ -2,25 +2,25 @@ import type { Database } from 'better-sqlite3'
 import { deepEqual } from '#shared/snapshot/deep-equal'
 
 export interface ListSource<Entry> {
-  /** What the entries are made of: in each, the column `key` names the entry that a row belongs to. */
+  /** Tables that the entries are read from. In each, the column `key` holds the id of the row's entry. */
   tables: string[]
   key: 'session_id' | 'id'
   idOf(entry: Entry): string
-  /** The entries that are in the list, of all or of those with the given ids. */
+  /** Reads all entries of the list, or those with the given ids that are still in the list. */
   read(db: Database, ids?: string[]): Entry[]
   compare(a: Entry, b: Entry): number
 }
 
 interface HeldList<Entry> {
-  /** Null until it was read. */
+  /** `null` until the list is first read. */
   entries: Entry[] | null
-  /** The entries whose rows have changed since. */
+  /** Ids of the entries whose rows have changed since the list was read. */
   changed: Set<string>
 }
 
 /**
- * Keeps a list and reads only what has changed in it: every broadcast asks for all lists. What didn't change is the
- * same object as before, the list as well as each entry.
+ * Caches a list and reads only its changed entries again, since every snapshot needs all lists. An unchanged
+ * list stays the same array, and an unchanged entry the same object.
  */
 export class ListCache<Entry> {
   private readonly lists = new WeakMap<Database, HeldList<Entry>>()
@@ -33,7 +33,7 @@ export class ListCache<Entry> {
     const entries = held.entries
       ? this.replaceChanged(held.entries, held.changed, db)
       : this.source.read(db).sort(this.source.compare)
-    // What a transaction has written may be taken back, and no trigger tells of that.
+    // Don't cache the list during a transaction: if its changes are rolled back, no trigger reports that.
     if (!db.inTransaction) {
       held.entries = entries
       held.changed.clear()
@@ -68,7 +68,10 @@ export class ListCache<Entry> {
 
 let watches = 0
 
-/** Triggers see every change, whoever makes it; as temporary ones they go with the connection. */
+/**
+ * Calls `tell` with the id of each entry whose rows change. The triggers notice changes by any code, and are
+ * temporary, so they disappear when the connection is closed.
+ */
 function watchRows(
   db: Database,
   { tables, key }: Pick<ListSource<unknown>, 'tables' | 'key'>,

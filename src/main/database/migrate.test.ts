@@ -19,7 +19,7 @@ afterEach(() => {
   rmSync(folder, { recursive: true })
 })
 
-/** Brings the database to an earlier version. */
+/** Creates the schema of an earlier version. */
 function migrateTo(version: number) {
   const all = findMigrationsDir()
   for (const name of readdirSync(all)) {
@@ -31,7 +31,7 @@ function migrateTo(version: number) {
 describe('running migrations', () => {
   const tables = () => db.prepare("SELECT name FROM sqlite_master WHERE type = 'table'").pluck().all()
 
-  test('only files with a number run, once, and equal numbers run both', () => {
+  test('only files with a number run, each of them once, even if two have the same number', () => {
     writeFileSync(path.join(folder, '1_a.sql'), 'CREATE TABLE a (x)')
     writeFileSync(path.join(folder, '001_b.sql'), 'CREATE TABLE b (x)')
     writeFileSync(path.join(folder, 'c.sql'), 'CREATE TABLE c (x)')
@@ -41,7 +41,7 @@ describe('running migrations', () => {
     expect(tables()).toEqual(['b', 'a'])
   })
 
-  test('a migration that fails leaves the schema as the one before it made it', () => {
+  test('a failed migration leaves the schema as the previous one has made it', () => {
     writeFileSync(path.join(folder, '1_good.sql'), 'CREATE TABLE good (x)')
     writeFileSync(path.join(folder, '2_bad.sql'), 'CREATE TABLE half (x); CREATE TABLE good (x)')
     expect(() => runMigrations(db, folder)).toThrow('already exists')
@@ -55,19 +55,19 @@ describe('running migrations', () => {
     expect(() => runMigrations(db, folder)).toThrow(NewerDatabaseError)
   })
 
-  test('a folder without migrations is told by its path', () => {
+  test('a folder without migrations throws an error that names its path', () => {
     expect(() => runMigrations(db, folder)).toThrow(`[nuv][db] no SQL migrations found in ${folder}`)
   })
 })
 
-test('an index with two rows for one note keeps the first', () => {
+test('if a note has two rows in the search index, the first one is kept', () => {
   migrateTo(3)
   db.exec(`INSERT INTO notes_fts (rowid, plain_text, session_id) VALUES (4, 'old', 'a'), (7, 'new', 'a')`)
   runMigrations(db)
   expect(db.prepare('SELECT * FROM note_fts_rows').all()).toEqual([{ session_id: 'a', fts_rowid: 4 }])
 })
 
-describe('to-dos of the first form', () => {
+describe('migrating to-dos of the first version', () => {
   const at = '2026-01-01T00:00:00.000Z'
   const open = { id: 'x', title: 'Call', version: 3, completed: false, remind_at: null, deleted_at: null }
   const deleted = { ...open, deleted_at: at }
@@ -93,7 +93,7 @@ describe('to-dos of the first form', () => {
     }
   }
 
-  test('a synchronised one gets its state', () => {
+  test('gives a synchronised to-do its state', () => {
     expect(migrated({ ...open, completed: true, remind_at: at })).toEqual({
       record: { ...open, completed: true, remind_at: at, state: 'done' },
       write: { phase: 'synced' },
@@ -110,7 +110,7 @@ describe('to-dos of the first form', () => {
     [{ ...open, remind_at: at }, undefined, { phase: 'scheduled', at, lastShown: null }],
     [{ ...open, remind_at: at }, at, { phase: 'shown', at, lastShown: at }],
     [{ ...open }, at, { phase: 'disabled', lastShown: at }],
-  ])('the reminder of %j shown at %s', (record, notified, reminder) => {
+  ])('keeps the reminder of %j, last shown at %s', (record, notified, reminder) => {
     expect(migrated(record, { notified }).reminder).toEqual(reminder)
   })
 
@@ -125,7 +125,7 @@ describe('to-dos of the first form', () => {
     ],
     ['delete', deleted, open, { phase: 'delete', base: { ...open, state: 'open' } }, 'delete'],
     ['delete', { ...deleted, version: 0 }, undefined, { phase: 'delete_unconfirmed' }, 'cancel_create'],
-  ])('a pending %s of %j counts as sent', (pending, record, base, write, operation) => {
+  ])('marks a pending %s of %j as sent', (pending, record, base, write, operation) => {
     const todo = migrated(record, { base, pending })
     expect(todo.write).toEqual(write)
     expect(todo.upload).toEqual({
@@ -164,7 +164,7 @@ describe('the to-do tables refuse', () => {
     ).run(...[row.record, row.write, row.reminder, row.upload].map(part => JSON.stringify(part)))
   }
 
-  test('nothing that is consistent', () => expect(() => insert(sound)).not.toThrow())
+  test('no consistent to-do', () => expect(() => insert(sound)).not.toThrow())
 
   test.each<[string, object]>([
     ['a record without state', { record: { ...record, state: undefined } }],

@@ -16,10 +16,10 @@ interface MigrationFile {
   sql: string
 }
 
-/** A later version of the application has written the file: this one would misread it, and spoil it. */
+/** Thrown if a later version has written the database: this version would misread and damage it. */
 export class NewerDatabaseError extends Error {}
 
-/** Brings the schema up to date. Each file is a transaction of its own: a failed one leaves no trace. */
+/** Brings the schema up to date. Each file runs in its own transaction, so a failed one changes nothing. */
 export function runMigrations(connection: Database, folder = findMigrationsDir()): MigrationResult {
   const files = loadMigrationFiles(folder)
   const from = schemaVersion(connection)
@@ -36,7 +36,10 @@ export function runMigrations(connection: Database, folder = findMigrationsDir()
   return { from, to: schemaVersion(connection), applied: pending.map(file => file.name) }
 }
 
-/** Beside this module. The build puts the folder beside the main bundle, whose parts lie one level deeper. */
+/**
+ * Finds the folder with the migration files. It is beside this module, or one level above it when the build
+ * has put this module into a subfolder.
+ */
 export function findMigrationsDir(): string {
   const candidates = ['migrations', '../migrations'].map(folder => path.join(import.meta.dirname, folder))
   const found = candidates.find(folder => existsSync(folder))

@@ -1,8 +1,8 @@
 import type { Database } from 'better-sqlite3'
 
 /**
- * The records of attachments name whole paths, and on a new computer the home folder may have another name. The files lie
- * in the user's data as before.
+ * Corrects the paths of attachments after the user's data was moved to another folder. The database stores
+ * absolute paths, and on a new computer the home folder may have another name.
  */
 export function followMovedFolder(db: Database, userDataFolder: string): void {
   db.prepare(

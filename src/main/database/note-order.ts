@@ -8,7 +8,7 @@ export function compareNotes(a: Ordered, b: Ordered): number {
   return pinned || compareText(b.updatedAt ?? b.createdAt, a.updatedAt ?? a.createdAt)
 }
 
-/** As SQLite compares texts: no locale, so that times and ids order alike in both kinds of store. */
+/** Compares texts as SQLite does, without a locale, so that both kinds of store sort alike. */
 export function compareText(a: string, b: string): number {
   return a < b ? -1 : a > b ? 1 : 0
 }

@@ -66,7 +66,10 @@ export function attachmentRowToEntry(row: AttachmentRow): NoteAttachment {
   })
 }
 
-/** Stores the note without its attachments; `onConflict` decides about one of the same id. Tells if a row changed. */
+/**
+ * Inserts a note without its attachments. `onConflict` says what happens if there is a note with the same id.
+ * Returns whether a row was inserted or changed.
+ */
 export function insertNote(
   db: Database,
   note: NoteEntry,
@@ -94,7 +97,7 @@ const INSERT_ATTACHMENT = `
     (id, session_id, kind, file_name, file_path, mime_type, size_bytes, width, height, created_at)
   VALUES (@id, @sessionId, @kind, @fileName, @filePath, @mimeType, @sizeBytes, @width, @height, @createdAt)`
 
-/** Fails when the attachment exists already or its note doesn't. */
+/** Inserts an attachment. Throws if it exists already or its note doesn't. */
 export function insertAttachment(db: Database, sessionId: string, attachment: NoteAttachment): void {
   db.prepare(INSERT_ATTACHMENT).run({ ...attachment, sessionId })
 }
@@ -106,8 +109,10 @@ export function insertNewAttachments(db: Database, sessionId: string, attachment
 }
 
 /**
- * Before a note gets a new text: a file that this no longer shows leaves the note, and one that it shows again comes back.
- * So does one that has come since the text before, and was taken out at once. Files that stood beside that text stay.
+ * Called before the text of a note is replaced. Marks attachments as deleted that the new text no longer
+ * shows, and restores those that it shows again. An attachment that was added after the last save and isn't
+ * in the new text was removed at once, so it is marked, too. Older attachments that the last text didn't show
+ * either stay with the note.
  */
 export function moveAttachmentsWithText(
   db: Database,

@@ -5,34 +5,38 @@ import { isOverwrittenInIndex, overwriteInIndex } from './deleted-texts'
 import type { Logger } from './logger'
 import { makeRoomInLog } from './write-ahead-log'
 
-/** The index knows texts by their sequences of three characters: a shorter term isn't one of them. */
+/** Shortest term that the search index can find: it stores texts as sequences of three characters. */
 export const FTS_MIN_TOKEN_CHARS = 3
 
 /**
- * Stands behind every indexed text. With it even the last character of a note begins an indexed sequence, and
- * the mark, being such a sequence itself, finds all rows that have it.
+ * Added to the end of every indexed text, so that even the last character of a note begins an indexed
+ * sequence. The mark is such a sequence itself: a search for it finds all rows that have it.
  */
 export const END_MARK = '\u0003'.repeat(FTS_MIN_TOKEN_CHARS)
 
 /**
- * A dictation must not notice that an index grows. Each slice takes longer than this: writing it out, and merging it
- * into what is there, comes on top.
+ * Time for which notes are indexed before there is a pause, so that a dictation isn't delayed. Each step
+ * takes longer than this, because the new entries have to be written and merged into the index, too.
  */
 const SLICE_MS = 1
 const PAUSE_MS = 5
-/** Until the next try to write where the log can't be emptied. */
+/** Pause before the next attempt when the write-ahead log can't be emptied. */
 const LONG_PAUSE_MS = 10_000
 
-/** Left to itself, SQLite merges nothing for a while and then hundreds of pages at once. So many in each slice keep up. */
+/**
+ * Index pages that are merged in each step, which is enough to keep up. SQLite's automatic merge does nothing
+ * for a while and then merges hundreds of pages at once.
+ */
 const MERGED_PAGES = 60
 const USUAL_AUTOMERGE = 4
 
 /**
- * Writes the index row of a note. Runs inside the caller's transaction: one of its own would make SQLite write out the
- * whole index after each note.
+ * Adds the text of a note to the search index, or replaces it. Must run inside the caller's transaction: with
+ * a transaction for each note, SQLite would write out the whole index each time.
  */
 export function syncFts(db: Database, sessionId: string, html: string): void {
-  // An index that overwrites what it deletes is damaged by a row that comes back in the same transaction.
+  // Always use a new row id: with `secure-delete`, the index gets damaged if a deleted row id is inserted
+  // again in the same transaction.
   const rowid = db.prepare('SELECT IFNULL(MAX(id), 0) + 1 FROM notes_fts_content').pluck().get()
   db.prepare('DELETE FROM notes_fts WHERE rowid = ?').run(ftsRowid(db, sessionId))
   db.prepare('INSERT INTO notes_fts (rowid, plain_text, session_id) VALUES (?, ?, ?)').run(
@@ -46,13 +50,16 @@ export function syncFts(db: Database, sessionId: string, html: string): void {
   )
 }
 
-/** No text may be indexed after it in the same transaction: it could get the place of this one, see `syncFts`. */
+/**
+ * Removes a note from the search index. The same transaction must not add another text afterwards: it could
+ * get the deleted row id, which damages the index, see `syncFts`.
+ */
 export function deleteFts(db: Database, sessionId: string): void {
   db.prepare('DELETE FROM notes_fts WHERE rowid = ?').run(ftsRowid(db, sessionId))
   db.prepare('DELETE FROM note_fts_rows WHERE session_id = ?').run(sessionId)
 }
 
-/** SQLite would take each text out of the index by itself, which takes a hundred times as long. */
+/** Empties the search index by creating it anew, which is a hundred times faster than deleting its rows. */
 export function emptyIndex(db: Database): void {
   const definition = db
     .prepare<[], string>(`SELECT sql FROM sqlite_master WHERE name = 'notes_fts'`)
@@ -69,9 +76,12 @@ function ftsRowid(db: Database, sessionId: string): number | null {
   return find.pluck().get(sessionId) ?? null
 }
 
-/** Brings the index of a connection up to date, bit by bit. Until then `unindexed` has to be searched without it. */
+/**
+ * Adds missing notes to the search index, a few at a time. Until that is done, searches have to read the
+ * notes in `unindexed` themselves.
+ */
 export class GrowingIndex {
-  /** Notes that were stored without an index row, or with one of an earlier form. */
+  /** Ids of notes that are missing from the index, or were indexed by an earlier version in another form. */
   readonly unindexed: Set<string>
   private isGrowing = false
 
@@ -95,7 +105,10 @@ export class GrowingIndex {
     this.unindexed = new Set(unindexed)
   }
 
-  /** Ends when nothing is left to do, or with the connection. */
+  /**
+   * Indexes the missing notes. Resolves when none are left or the connection is closed, and at once if an
+   * earlier call is still running.
+   */
   async grow(): Promise<void> {
     if (this.isGrowing) return
     this.isGrowing = true

@@ -68,7 +68,7 @@ describe('notes', () => {
     ])
   })
 
-  test('a note stored again keeps its creation time, its folder and its place in the trash', () => {
+  test('keep their creation time, folder and place in the trash when they are stored again', () => {
     const { id: folderId } = new FoldersRepository(() => db).create('Ideas')
     notes.append(note('a'))
     notes.updateFolder('a', folderId)
@@ -80,7 +80,7 @@ describe('notes', () => {
     ])
   })
 
-  test('every note of a long list has its attachments', () => {
+  test('all have their attachments, even in a long list', () => {
     const insert = db.prepare(`INSERT INTO notes (session_id, created_at) VALUES (?, 'now')`)
     const attachments = new AttachmentsRepository(() => db)
     for (let i = 0; i < 1001; i++) {
@@ -92,7 +92,7 @@ describe('notes', () => {
     )
   })
 
-  test('one that cannot be read costs only itself, is told once, and stays', () => {
+  test('that cannot be read are skipped and logged once, and stay in the database', () => {
     notes.append(note('good'))
     notes.append(note('bad'))
     notes.append(note('odd colour'))
@@ -104,7 +104,7 @@ describe('notes', () => {
     expect(db.prepare('SELECT COUNT(*) FROM notes').pluck().get()).toBe(3)
   })
 
-  test('pins last as long as their in-memory database, and lead its list', () => {
+  test('stay pinned as long as their in-memory database exists, and come first', () => {
     notes.append(note('a'))
     notes.append(note('b', { createdAt: '2026-02-01T00:00:00.000Z' }))
     new NotesRepository(() => db).pinInMemory('a')
@@ -114,7 +114,7 @@ describe('notes', () => {
 })
 
 describe('the trash', () => {
-  test('takes a note with its recording and attachments, and gives all of them back', () => {
+  test('holds a note with its recording and attachments, and all of them can be restored', () => {
     notes.append(note('a', { attachments: [attachment('x')] }))
     notes.softDelete('a', '2026-05-01T00:00:00.000Z')
     expect(notes.list()).toEqual([])
@@ -130,7 +130,7 @@ describe('the trash', () => {
     expect(notes.list()).toStrictEqual([note('a', { attachments: [attachment('x')], folderId: null })])
   })
 
-  test('a recording that was in the trash before its note comes back with it, and none where there was none', () => {
+  test('gives a note back its recording, even if that was deleted earlier, and adds none to a note without one', () => {
     notes.append(note('recorded'))
     notes.append(note('written', { hasAudio: false }))
     notes.softDeleteRecording('recorded')
@@ -143,7 +143,7 @@ describe('the trash', () => {
     expect(notes.findById('written')).toStrictEqual(note('written', { hasAudio: false, folderId: null }))
   })
 
-  test('a note whose folder was deleted meanwhile comes back without one', () => {
+  test('gives a note back without a folder if that was deleted meanwhile', () => {
     const folders = new FoldersRepository(() => db)
     const { id } = folders.create('Ideas')
     notes.append(note('a'))
@@ -154,7 +154,7 @@ describe('the trash', () => {
     expect(notes.findById('a')?.folderId).toBeNull()
   })
 
-  test('what is deleted for good is gone from the index too', () => {
+  test('loses permanently deleted notes, and so does the search index', () => {
     for (const id of ['a', 'b', 'c', 'd']) notes.append(note(id, { attachments: [attachment(`${id}1`)] }))
     notes.softDelete('a')
     notes.softDelete('b')
@@ -194,7 +194,7 @@ describe('search', () => {
     ['  ', []],
   ])('%s finds %j', async (query, expected) => expect(await found(query)).toEqual(expected))
 
-  test('follows edits, and sees the trash only when asked', async () => {
+  test('finds edited texts, and notes in the trash only on request', async () => {
     notes.updateText('english', '<p>rewritten</p>')
     expect(() => notes.updateText('unknown', '<p>rewritten</p>')).toThrow(NOTE_NOT_FOUND)
     expect(await found('R&D')).toEqual([])
@@ -208,13 +208,13 @@ describe('search', () => {
     [0, 1],
     [2, 2],
     [5000, 3],
-  ])('a limit of %i gives %i of three notes', async (limit, count) => {
+  ])('with a limit of %i finds %i of three notes', async (limit, count) => {
     for (const id of ['chinese', 'english', 'rare']) notes.updateText(id, 'common text')
     expect(await found('common', { limit })).toHaveLength(count)
     expect(await found('co', { limit })).toHaveLength(count)
   })
 
-  test('finds notes without an index row or with one of an earlier form at once, and indexes them', async () => {
+  test('finds notes that are missing from the index or were indexed by an earlier version, and indexes them', async () => {
     db.exec(`
       DELETE FROM notes_fts; DELETE FROM note_fts_rows;
       INSERT INTO notes_fts (rowid, plain_text, session_id) VALUES (1, 'R&amp;D', 'english'), (2, 'R&amp;D', 'english');
@@ -236,7 +236,7 @@ describe('search', () => {
       `${Array.from({ length: 1_100 }, (_, index) => (index + 36).toString(36)).join(' ')} 尾`,
     ],
     ['a long word and a short one', `${'会议'.repeat(30_000)}尾 ab`],
-  ])('a pasted text of %s is found where all of it stands', async (_, text) => {
+  ])('for a pasted text of %s finds only the note that contains all of it', async (_, text) => {
     notes.updateText('english', `<p>${text}</p>`)
     notes.updateText('chinese', `<p>${text.replace('尾', '')}</p>`)
     expect(await found(text)).toEqual(['english'])
@@ -246,7 +246,7 @@ describe('search', () => {
 describe('the welcome note', () => {
   const welcome = () => notes.findById(WELCOME_NOTE_ID)?.finalText
 
-  test('greets a user without notes and speaks the interface language until it is edited', async () => {
+  test('is added for a user without notes, and has the interface language until it is edited', async () => {
     expect(notes.list('zh')).toMatchObject([{ finalText: buildWelcomeNoteHtml('zh'), hasAudio: false }])
     notes.list('en')
     expect(welcome()).toBe(buildWelcomeNoteHtml('en'))
@@ -263,7 +263,7 @@ describe('the welcome note', () => {
     expect(welcome()).toBe(buildWelcomeNoteHtml('en'))
   })
 
-  test('comes back only when it is asked for or nothing is left at the next start', () => {
+  test('is added again only on request, or at the next start if no notes are left', () => {
     notes.append(note('a'))
     notes.remove('a')
     expect(notes.list()).toEqual([])
@@ -273,7 +273,7 @@ describe('the welcome note', () => {
     expect(notes.list()).toEqual([])
   })
 
-  test('is written in plain English where the interface is', () => {
+  test('is completely translated into English', () => {
     expect(buildWelcomeNoteHtml('en')).not.toMatch(/\p{Script=Han}/u)
   })
 })

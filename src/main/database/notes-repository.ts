@@ -25,19 +25,19 @@ import type { ExpiredTrashItem, NoteChange, NotesStore } from './stores'
 import { buildWelcomeNoteHtml } from './welcome-note'
 
 export interface NotesRepositoryOptions {
-  /** The language of the welcome note until a listing names one. */
+  /** Language of the welcome note until `list` is called with one. */
   interfaceLanguage?: () => ResolvedUiLanguage
   now?: () => Date
   logger?: Logger
 }
 
-/** So many notes are indexed before anybody notices. */
+/** A search waits for the index if no more notes than this are missing from it: that is hardly noticeable. */
 const SOON_INDEXED = 10
 
-/** Takes the ids as a JSON array: SQLite allows a limited number of values in one statement. */
+/** SQL condition for the ids in a JSON array, since SQLite limits the number of values in a statement. */
 const IN_GIVEN_SESSIONS = 'session_id IN (SELECT value FROM json_each(?))'
 
-/** Demo notes are pinned for as long as their database lives, whichever repository pinned them. */
+/** Ids of the pinned notes in each in-memory database. Only demo notes can be pinned. */
 const pinsOf = new WeakMap<Database, Set<string>>()
 
 /**
@@ -62,7 +62,8 @@ export class NotesRepository implements NotesStore {
     compare: compareNotes,
   })
 
-  // Kept for each connection: demo mode puts another one under this repository and takes it away again.
+  // The last language of the list and the search index belong to a connection, and demo mode swaps the
+  // connection of this repository.
   private readonly listedLanguage = new WeakMap<Database, ResolvedUiLanguage>()
   private readonly searchIndexes = new WeakMap<Database, GrowingIndex>()
 
@@ -105,7 +106,10 @@ export class NotesRepository implements NotesStore {
     return this.resolveDb().prepare<[], string>('SELECT session_id FROM notes').pluck().all()
   }
 
-  /** A stored note of the same id keeps its creation time, its folder and its place in the trash. */
+  /**
+   * Adds the note, or replaces the one with the same id, whose creation time and folder are kept. A note in
+   * the trash stays there.
+   */
   append(note: NoteEntry): NoteEntry[] {
     this.inTransaction(db => {
       insertNote(
@@ -141,7 +145,7 @@ export class NotesRepository implements NotesStore {
         .prepare('UPDATE notes SET final_text = ?, updated_at = ? WHERE session_id = ?')
         .run(finalText, time, sessionId)
       if (changes === 0) throw new Error(NOTE_NOT_FOUND)
-      // Whoever writes a long note saves it again and again: the next search indexes it.
+      // Leave the indexing to the next search: a long note is saved again and again while the user writes.
       deleteFts(db, sessionId)
       this.searchIndexes.get(db)?.unindexed.add(sessionId)
     })
@@ -170,7 +174,7 @@ export class NotesRepository implements NotesStore {
     })
   }
 
-  /** Finds all notes from the first search on, which begins to index what isn't indexed yet. */
+  /** Finds all matching notes, even if the search index is incomplete, and then starts to complete it. */
   async searchNotes(query: string, options?: NoteSearchOptions): Promise<NoteSearchHit[]> {
     const db = this.resolveDb()
     const index = this.searchIndexes.get(db) ?? new GrowingIndex(db, this.logger)
@@ -182,7 +186,7 @@ export class NotesRepository implements NotesStore {
 
   // --- Trash -----------------------------------------------------------------------------------------------
 
-  /** The last trashed first, each with all its attachments. */
+  /** Notes in the trash, the most recently deleted first, with all their attachments. */
   listDeleted(): NoteEntry[] {
     return this.readNotes('WHERE deleted_at IS NOT NULL ORDER BY deleted_at DESC', [], {
       includeDeleted: true,
@@ -194,7 +198,10 @@ export class NotesRepository implements NotesStore {
     return count.pluck().get() as number
   }
 
-  /** A recording that lies in the trash already belongs to its note again, and comes back with it. */
+  /**
+   * Moves a note to the trash with its recording and attachments. If the recording is already in the trash,
+   * it belongs to the note again and is restored with it.
+   */
   softDelete(sessionId: string, time = this.nowIso()): void {
     this.inTransaction(db => {
       db.prepare(
@@ -212,7 +219,8 @@ export class NotesRepository implements NotesStore {
   }
 
   /**
-   * Brings the note back with its recording and all attachments that went with it, without a folder when that is gone.
+   * Restores a note from the trash, with its recording and the attachments that were deleted with it. If its
+   * folder no longer exists, the note has none.
    */
   restore(sessionId: string): void {
     this.inTransaction(db => {
@@ -239,12 +247,15 @@ export class NotesRepository implements NotesStore {
     this.run('UPDATE notes SET recording_deleted_at = NULL, has_audio = 1 WHERE session_id = ?', sessionId)
   }
 
-  /** The recording is gone for good: the note neither offers it nor lists it in the trash. */
+  /** Called after the recording was permanently deleted: the note and the trash no longer show it. */
   forgetRecording(sessionId: string): void {
     this.run('UPDATE notes SET recording_deleted_at = NULL, has_audio = 0 WHERE session_id = ?', sessionId)
   }
 
-  /** What was deleted while the clock was ahead counts as deleted at the given time. */
+  /**
+   * Replaces later times of deletion by `latest`. Notes and recordings deleted while the clock was ahead
+   * would otherwise stay in the trash for too long.
+   */
   limitTrashTimes(latest: string): void {
     this.run('UPDATE notes SET deleted_at = ? WHERE deleted_at > ?', latest, latest)
     this.run('UPDATE notes SET recording_deleted_at = ? WHERE recording_deleted_at > ?', latest, latest)
@@ -258,7 +269,7 @@ export class NotesRepository implements NotesStore {
       .all(cutOff)
   }
 
-  /** Live notes whose recording alone has lain in the trash since before the cut-off. */
+  /** Notes outside the trash whose recording was moved to the trash before the cut-off. */
   listRecordingExpired(cutOff: string): ExpiredTrashItem[] {
     return this.resolveDb()
       .prepare<[string], ExpiredTrashItem>(
@@ -280,7 +291,7 @@ export class NotesRepository implements NotesStore {
     })
   }
 
-  /** Also of what can't be read. */
+  /** Ids of all notes in the trash, including unreadable ones. */
   trashedIds(): string[] {
     return this.resolveDb()
       .prepare<[], string>('SELECT session_id FROM notes WHERE deleted_at IS NOT NULL')
@@ -288,7 +299,7 @@ export class NotesRepository implements NotesStore {
       .all()
   }
 
-  /** Deletes for good what is in the trash, or as much of it as is asked for. */
+  /** Permanently deletes the notes in the trash, or those of them with the given ids. */
   emptyTrash(among = this.trashedIds()): { sessionIds: string[] } {
     return this.inTransaction(db => {
       const sessionIds = db
@@ -304,7 +315,7 @@ export class NotesRepository implements NotesStore {
 
   // --- Welcome note ----------------------------------------------------------------------------------------
 
-  /** Adds the welcome note unless it exists, in the trash too. */
+  /** Adds the welcome note, unless it exists already, even if only in the trash. */
   seedWelcomeNote(language = this.currentLanguage()): void {
     this.inTransaction(db => {
       const html = buildWelcomeNoteHtml(language)
@@ -318,7 +329,7 @@ export class NotesRepository implements NotesStore {
     })
   }
 
-  /** The welcome note speaks the interface language until the user edits it. */
+  /** Translates the welcome note into the interface language, unless the user has edited it. */
   refreshWelcomeNote(language: ResolvedUiLanguage): void {
     this.inTransaction(db => {
       const html = buildWelcomeNoteHtml(language)
@@ -338,7 +349,7 @@ export class NotesRepository implements NotesStore {
 
   // ---------------------------------------------------------------------------------------------------------
 
-  /** Pins a note of the demo workspace. No file stores a pin. */
+  /** Pins a note in demo mode. Pins are only kept in memory, never in the database file. */
   pinInMemory(sessionId: string): void {
     const db = this.resolveDb()
     if (!db.memory) throw new Error('In-memory pins require an in-memory database')
@@ -347,8 +358,8 @@ export class NotesRepository implements NotesStore {
 
   private readLiveNotes(): NoteEntry[] {
     const rows = this.readRows('NOT INDEXED WHERE deleted_at IS NULL')
-    // Damage can hide rows from a scan without an error, or leave rows of nulls where zeros have replaced a part of the file.
-    // The index still counts them.
+    // Damage can make SQLite skip rows without an error, or return rows of nulls where a part of the file was
+    // overwritten by zeros. The index still counts these rows.
     const whole = rows.filter(({ created_at }) => created_at !== null)
     const indexed = this.resolveDb().prepare('SELECT COUNT(*) FROM notes WHERE deleted_at IS NULL')
     if (whole.length < (indexed.pluck().get() as number)) throw damageError('some notes are hidden')

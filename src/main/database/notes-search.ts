@@ -5,7 +5,7 @@ import { FTS_MIN_TOKEN_CHARS } from './notes-index'
 
 export interface NoteSearchHit {
   sessionId: string
-  /** Lower is better. */
+  /** Rank of the note among the results: the lower, the better it matches. */
   rank: number
 }
 
@@ -14,16 +14,19 @@ export interface NoteSearchOptions {
   limit?: number
 }
 
-/** SQLite takes only so many conditions and so long a pattern. What goes beyond is looked for in what it found. */
+/**
+ * SQLite limits the number of conditions in a query and the length of a pattern. Words beyond these limits
+ * are searched for in the text of the notes that the query has found.
+ */
 const MOST_CONDITIONS = 50
 const LONGEST_PATTERN = 1_000
 
-/** Notes read without the index between two pauses. */
+/** Number of notes that are searched without the index before other work on the main thread gets a turn. */
 const NOTES_AT_ONCE = 100
 
 /**
- * The notes that hold every word of the query. The index isn't asked about the `unindexed` ones: they are read, and
- * come last.
+ * Finds the notes that contain every word of the query. The notes in `unindexed` are read instead of looked
+ * up in the index, and come last.
  */
 export async function searchNotes(
   db: Database,
@@ -41,10 +44,10 @@ export async function searchNotes(
     ? { conditions: [{ sql: 'notes_fts MATCH ?', values: [terms.map(quoted).join(' ')] }], isWhole: true }
     : substringConditions(terms)
   const hits: NoteSearchHit[] = []
-  // The index may be complete before the last note has been read: what it doesn't answer for now is read anyway.
+  // Copy the set: notes that are indexed from now on disappear from it, but the query below skips them.
   const toRead = [...unindexed]
   const found = db
-    // CROSS JOIN keeps this order: SQLite would rather read all notes first.
+    // CROSS JOIN makes SQLite begin with the index. Otherwise it would read all notes first.
     .prepare<string[], NoteSearchHit>(
       `SELECT notes.session_id AS sessionId, ${isRanked ? 'bm25(notes_fts)' : '0'} AS rank
        FROM notes_fts
@@ -68,7 +71,7 @@ export async function searchNotes(
   return isRanked ? hits : hits.map(({ sessionId }, rank) => ({ sessionId, rank }))
 }
 
-/** Reads a note, to tell whether it holds the terms. */
+/** Returns a function that reads a note and tells whether its text contains all terms. */
 function textMatcher(db: Database, terms: string[], includeTrash: boolean): (sessionId: string) => boolean {
   const wanted = terms.map(term => term.toLowerCase())
   const read = db
@@ -88,11 +91,14 @@ interface Condition {
   values: string[]
 }
 
-/** The longest terms leave the fewest notes. */
+/**
+ * SQL conditions that search for the terms as substrings. Uses only the longest ones if there are too many,
+ * since they match the fewest notes; `isWhole` is then false.
+ */
 function substringConditions(terms: string[]): { conditions: Condition[]; isWhole: boolean } {
   const lookedFor = terms.toSorted((a, b) => b.length - a.length).slice(0, MOST_CONDITIONS)
   return {
-    // By characters: half of one would be found nowhere.
+    // Cut between whole characters: half a character would never be found.
     conditions: lookedFor.map(term => substringCondition([...term].slice(0, LONGEST_PATTERN).join(''))),
     isWhole: terms.length <= MOST_CONDITIONS && terms.every(term => term.length <= LONGEST_PATTERN),
   }

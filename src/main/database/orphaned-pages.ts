@@ -3,13 +3,15 @@ import type { Database } from 'better-sqlite3'
 
 /** The first byte of a page that holds rows. */
 const HOLDS_ROWS = 0x0d
-// In the first page: what tells a connection that the file has changed, and the first of the free pages.
+// Offsets in the first page of a database file: the counter by which a connection notices that the file has
+// changed, and the number of the first free page.
 const HEADER_CHANGES = 24
 const HEADER_FREE_PAGES = 32
 
 /**
- * Finds the pages that are whole but to which only a damaged page leads. Each is put where a table begins, so that
- * `read` sees its rows as if they were the whole table. Needs a file without a log, and spoils it.
+ * Finds undamaged pages with rows that SQLite can't reach, because the page that refers to them is damaged.
+ * Writes each of them to the place where a table begins, so that `read` sees its rows as if they were the
+ * whole table. The file must have no write-ahead log, and is unusable afterwards.
  */
 export function readOrphanedPages(db: Database, tables: string[], read: (table: string) => void): void {
   const known = tables.length > 0 && findPagesInUse(db)
@@ -25,7 +27,7 @@ export function readOrphanedPages(db: Database, tables: string[], read: (table: 
   try {
     const header = readPage(1)!
     const free = freePages(header.readUInt32BE(HEADER_FREE_PAGES), readPage)
-    // Rather miss some rows than bring back what the user has deleted.
+    // The list of free pages is damaged. Better lose some rows than restore those that the user has deleted.
     if (free.size !== header.readUInt32BE(HEADER_FREE_PAGES + 4)) return
     for (const page of free) known.add(page)
     for (let page = 2, content = readPage(page); content; content = readPage(++page)) {
@@ -42,7 +44,10 @@ export function readOrphanedPages(db: Database, tables: string[], read: (table: 
   }
 }
 
-/** Null with too much damage: a page that leads to one that can't exist even makes SQLite say that the disk is full. */
+/**
+ * Numbers of the pages that SQLite can reach; `null` if the damage is too great to find out. A reference to a
+ * page that can't exist even makes SQLite report a full disk, so every error counts as damage.
+ */
 function findPagesInUse(db: Database): Set<number> | null {
   try {
     return new Set(db.prepare<[], number>('SELECT pageno FROM dbstat').pluck().all())
@@ -51,7 +56,10 @@ function findPagesInUse(db: Database): Set<number> | null {
   }
 }
 
-/** Their rows were deleted. A page of the list names the next one, how many others it names, and those. */
+/**
+ * Numbers of the free pages, whose rows were deleted. They are listed in a chain of pages: each holds the
+ * number of the next page in the chain, a count, and that many numbers of free pages.
+ */
 function freePages(first: number, readPage: (page: number) => Buffer | null): Set<number> {
   const free = new Set<number>()
   for (let page = first; page > 0 && !free.has(page); ) {

@@ -1,13 +1,13 @@
 import type { Phrase, PhraseGroup, PhrasePendingOp } from '#shared/phrases/records'
 import { clampSortOrder } from './phrases-order'
 
-/** What rows of phrases and of groups have in common. */
+/** Columns that phrases and groups have in common. */
 export interface SyncedRow {
   id: string
   sort_order: number
   created_at: string
   updated_at: string
-  /** Set on a tombstone, which stays until the server has heard of the deletion and after. */
+  /** Time of deletion. The row of a deleted item stays, even after the server has confirmed the deletion. */
   deleted_at: string | null
   /** Null until the server has confirmed the row. */
   version: number | null

@@ -5,7 +5,7 @@ import type { PhraseGroupRow, PhraseRow, SyncedRow } from './phrase-rows'
 import { clampSortOrder } from './phrases-order'
 import type { RemotePhrase, RemotePhraseGroup } from './remote-phrases'
 
-/** What is left to do for an operation that the server refused: nothing, or sending it again as it stands now. */
+/** What to do with an edit that the server has refused: nothing, or send the row again as it is now. */
 export type PushConflictOutcome = 'converged' | 'retry'
 
 export interface PhrasesSyncMeta {
@@ -17,27 +17,28 @@ export interface PhrasesSyncMeta {
 }
 
 /**
- * The time of an edit made `@now`. When the clock was set back since the last one it is later than that all the same:
- * else what comes back of the last one would win.
+ * SQL for the time of an edit: `@now`, but always later than the previous edit of the row, even if the clock
+ * was set back. Otherwise the previous edit would win when the server sends it back.
  */
 export const EDIT_TIME = `max(@now, ifnull(strftime('%Y-%m-%dT%H:%M:%fZ', updated_at, '+0.001 seconds'), updated_at))`
 
 /**
- * In place of `@now` for what changes no words: it counts as later than the edit before it, and as earlier than
- * whatever was written elsewhere since. An order is soon made again, a text isn't.
+ * Used instead of `@now` for edits that only move, pin or group a phrase. Their time is just after the
+ * previous edit of the row, so they lose against any later edit from another computer: an order is soon
+ * restored, a text isn't.
  */
 export const REARRANGED = ''
 
 type RemoteRecord = Omit<RemotePhraseGroup, 'name'>
 
-/** How one of the two tables takes what the server sends. */
+/** How records from the server are stored in one of the two tables. */
 interface SyncedTable<Row extends SyncedRow, Remote extends RemoteRecord> {
   name: 'phrase_groups' | 'phrases'
-  /** Replaces the whole row, so that nothing stays pending. */
+  /** SQL that replaces the whole row, so that no edit stays pending. */
   insert: string
   toRow(remote: Remote): object
   sameContent(row: Row, remote: Remote): boolean
-  /** What a tombstone keeps of the content. */
+  /** SQL that clears the content of a deleted row. */
   erased: string
 }
 
@@ -72,8 +73,8 @@ const PHRASES: SyncedTable<PhraseRow, RemotePhrase> = {
 }
 
 /**
- * The side of the phrases that faces the server. It decides every merge: what the user changed and the server
- * hasn't seen stays, until the server has something newer.
+ * Merges the phrases on this computer with the records of the server. An edit that the server hasn't seen yet
+ * is kept, unless the server has something newer.
  */
 export class PhrasesMerge {
   constructor(
@@ -83,14 +84,14 @@ export class PhrasesMerge {
 
   // --- Account ---------------------------------------------------------------------------------------------
 
-  /** True when the tables were emptied because they held another account's phrases. */
+  /** Prepares the tables for an account. Returns true if it had to delete the phrases of another account. */
   ensureAccountScope(email: string | null): boolean {
     const account = accountOf(email)
     if (!account) return false
     const stored = this.readMeta().account_email
     if (stored === account) return false
     if (stored === null) {
-      // Phrases made before anyone signed in go to the first account.
+      // Phrases that were created before the first sign-in go to the first account.
       this.writeMeta({ account_email: account })
       return false
     }
@@ -101,7 +102,10 @@ export class PhrasesMerge {
     return true
   }
 
-  /** A new account has nothing of them: all are sent as new ones, and what was deleted here is deleted there, too. */
+  /**
+   * Moves the phrases to a new account, which has none of them yet: all are sent as new ones. Phrases that
+   * were deleted here are deleted there, too.
+   */
   handOverTo(email: string): void {
     this.inTransaction(db => {
       for (const { name } of [GROUPS, PHRASES]) {
@@ -114,8 +118,8 @@ export class PhrasesMerge {
   }
 
   /**
-   * The way in for a synchronisation: it fails once the tables no longer hold the phrases of its account, whose
-   * answers may still be on their way. The work is one change.
+   * Runs one step of a synchronisation as a transaction. Throws if the tables no longer hold the phrases of
+   * its account: a response can still arrive after the user has signed out.
    */
   forAccount<Result>(email: string, work: (phrases: this) => Result): Result {
     return this.inTransaction(() => {
@@ -132,14 +136,15 @@ export class PhrasesMerge {
 
   markSyncCompleted(time = this.now().toISOString()): void {
     this.inTransaction(db => {
-      // By now the server would have told of them.
+      // Phrases that were deleted before the server confirmed them. If the server had received them, it would
+      // have sent them back by now, so it doesn't need to know of the deletion.
       const unknown = "pending_op = 'delete' AND version IS NULL"
       db.exec(`DELETE FROM phrases WHERE ${unknown}; DELETE FROM phrase_groups WHERE ${unknown}`)
       this.writeMeta({ last_synced_at: time })
     })
   }
 
-  /** Demo phrases are never sent: every edit counts as synchronised at once. */
+  /** Marks all edits as synchronised. For demo phrases, which are never sent. */
   acknowledgeInMemoryChanges(): void {
     this.inTransaction(db => {
       if (!db.memory) throw new Error('Local acknowledgement requires an in-memory database')
@@ -174,7 +179,11 @@ export class PhrasesMerge {
     })
   }
 
-  /** An edit made here is kept, and must be sent again, unless the server has deleted the row or knows better. */
+  /**
+   * Merges a record from the server into the local row. A pending edit of the row is kept and sent again,
+   * unless the server has deleted the record, has a newer edit or the same content. A pending deletion wins
+   * against any edit.
+   */
   private mergeRemote<Row extends SyncedRow, Remote extends RemoteRecord>(
     table: SyncedTable<Row, Remote>,
     remote: Remote,
@@ -215,12 +224,12 @@ export class PhrasesMerge {
     return this.mergeRemote(PHRASES, remote, 'take the record')
   }
 
-  /** The server doesn't know what was to be changed or deleted. */
+  /** Called when the server doesn't know the phrase or group that was to be changed or deleted. */
   applyPushNotFound(kind: 'group' | 'phrase', id: string): PushConflictOutcome {
     const { name } = kind === 'group' ? GROUPS : PHRASES
     const db = this.resolveDb()
     db.prepare(`DELETE FROM ${name} WHERE id = ? AND pending_op = 'delete'`).run(id)
-    // Without a version the next push creates it anew.
+    // Without a version, the next push creates the record anew.
     const { changes } = db
       .prepare(
         `UPDATE ${name} SET version = NULL WHERE id = ? AND pending_op = 'put' AND version IS NOT NULL`,
@@ -253,7 +262,10 @@ export class PhrasesMerge {
     this.entomb(GROUPS, id)
   }
 
-  /** The server may know the row even if it has never confirmed it: then that answer was lost. */
+  /**
+   * Marks a row as deleted and clears its content. The deletion stays pending even if the server has never
+   * confirmed the row: the server may have stored it, and only the response was lost.
+   */
   private entomb(table: { name: string; erased: string }, id: string): void {
     this.resolveDb()
       .prepare(
@@ -278,7 +290,7 @@ export class PhrasesMerge {
     this.resolveDb().prepare(table.insert).run(table.toRow(remote))
   }
 
-  /** The local edit stays pending, now as a change of the server's newest version. */
+  /** Takes over the server's version number. The local edit stays pending, as a change of that version. */
   private adoptVersion(table: { name: string }, { id, version, seq }: RemoteRecord): void {
     this.resolveDb()
       .prepare(`UPDATE ${table.name} SET version = ?, seq = ? WHERE id = ?`)

@@ -19,7 +19,7 @@ test.each([
   ['behind the last place', placed(1e15, 9), 'b', placed(1024, 2048)],
   ['alone', placed(1), 'a', []],
   ['without being there', placed(1, 2), 'x', []],
-])('an item moved %s', (_, items, movedId, written) => {
+])('the numbers to store after an item was moved %s', (_, items, movedId, written) => {
   expect(rebalanceSortOrder(items, movedId)).toEqual(written)
 })
 
@@ -31,7 +31,7 @@ test('new groups go to the end, new phrases to the top', () => {
   expect(newPhraseSortOrders(placed(0), 5000, 3)).toEqual([-7048, -6024, -5000])
 })
 
-test('a wanted order names each item once; the others follow', () => {
+test('items are arranged in the wanted order, each of them once, and the others follow', () => {
   const order = arrange(placed(1, 2, 3, 4), ['c', 'x', 'a', 'c']).map(item => item.id)
   expect(order).toEqual(['c', 'a', 'b', 'd'])
 })

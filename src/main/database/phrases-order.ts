@@ -1,11 +1,11 @@
-// Places of phrases and groups. An item is moved by giving it a number between its neighbours, so that one row
-// changes and is sent, not the whole list.
+// The order of phrases and groups. A moved item gets a number between those of its neighbours, so that only
+// one row changes and has to be sent, not the whole list.
 import type { Phrase, PhraseGroup } from '#shared/phrases/records'
 import { compareText } from './note-order'
 
 const SORT_ORDER_STEP = 1024
 const SORT_ORDER_LIMIT = 1e15
-/** Neighbours closer than twice this leave no room between them. */
+/** If neighbours are no more than twice this apart, no item fits between them, and the list is renumbered. */
 const SORT_ORDER_EPSILON = 1e-6
 
 export interface Placed {
@@ -17,7 +17,7 @@ export function inOrderOfGroups(a: PhraseGroup, b: PhraseGroup): number {
   return a.sortOrder - b.sortOrder || compareText(a.createdAt, b.createdAt) || compareText(a.id, b.id)
 }
 
-/** Pinned ones first; of equal places the newest first. */
+/** Sorts pinned phrases first, then by `sortOrder`. If that is equal, the newest phrase comes first. */
 export function inOrderOfPhrases(a: Phrase, b: Phrase): number {
   return (
     Number(b.isPinned) - Number(a.isPinned) ||
@@ -33,17 +33,17 @@ export function clampSortOrder(value: number): number {
   return Math.min(Math.max(value, -SORT_ORDER_LIMIT), SORT_ORDER_LIMIT) + 0
 }
 
-/** The place behind all groups. */
+/** `sortOrder` for a new group, which comes last. */
 export function newGroupSortOrder(groups: Placed[], nowMs: number): number {
   return clampSortOrder(Math.max(nowMs, ...groups.map(group => group.sortOrder + SORT_ORDER_STEP)))
 }
 
-/** The place above all phrases of its part, pinned or not. */
+/** `sortOrder` for a new phrase, which comes first among the pinned phrases or among the others. */
 export function newPhraseSortOrder(part: Placed[], nowMs: number): number {
   return clampSortOrder(Math.min(-nowMs, ...part.map(phrase => phrase.sortOrder - SORT_ORDER_STEP)))
 }
 
-/** The places above all phrases of their part for some that come together, from the top. */
+/** `sortOrder` values for several new phrases, which come first in their part of the list, in their order. */
 export function newPhraseSortOrders(part: Placed[], nowMs: number, count: number): number[] {
   const lowest = newPhraseSortOrder(part, nowMs)
   return Array.from({ length: count }, (_, index) =>
@@ -51,7 +51,7 @@ export function newPhraseSortOrders(part: Placed[], nowMs: number, count: number
   )
 }
 
-/** The items in the wanted order; those that it doesn't name follow as they stood. */
+/** Puts the items into the order of `wantedIds`. Items that it lacks follow in their previous order. */
 export function arrange<Item extends Placed>(items: Item[], wantedIds: string[]): Item[] {
   const remaining = new Map(items.map(item => [item.id, item]))
   const wanted = wantedIds.flatMap(id => {
@@ -62,7 +62,10 @@ export function arrange<Item extends Placed>(items: Item[], wantedIds: string[])
   return [...wanted, ...remaining.values()]
 }
 
-/** The places to write after one item was moved: its own, or all when its neighbours leave no room. */
+/**
+ * `sortOrder` values to store after an item was moved: only that of the item, or those of all items if there
+ * is no room between its neighbours.
+ */
 export function rebalanceSortOrder(items: Placed[], movedId: string): Placed[] {
   const index = items.findIndex(item => item.id === movedId)
   if (index < 0 || items.length < 2) return []

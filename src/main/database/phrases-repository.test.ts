@@ -45,7 +45,7 @@ function remoteGroup(id: string, changes: Partial<RemotePhraseGroup> = {}): Remo
 }
 
 describe('editing phrases', () => {
-  test('new ones stand on top of their part, a batch in its own order', () => {
+  test('new phrases come first among the pinned or the other ones, several at once in the given order', () => {
     phrases.createPhrase({ text: ' first ' })
     phrases.createPhrase({ text: 'pinned', isPinned: true })
     phrases.createPhrase({ text: 'second', shortcut: 'x'.repeat(300) })
@@ -64,7 +64,7 @@ describe('editing phrases', () => {
     })
   })
 
-  test('pinning moves to the top of the other part, and only given fields change', () => {
+  test('a phrase that gets pinned comes first, and an update changes only the given fields', () => {
     const group = phrases.createGroup('Work')
     const a = phrases.createPhrase({ text: 'a', shortcut: 'aa', groupId: group.id })
     phrases.createPhrase({ text: 'b', isPinned: true })
@@ -80,7 +80,7 @@ describe('editing phrases', () => {
     expect(phrases.getState().phrases[0]).toEqual(updated)
   })
 
-  test('a move writes one row, and looks only at its own part', () => {
+  test('moving a phrase writes only its own row, among the pinned phrases or among the others', () => {
     phrases.createPhrasesBatch([{ text: 'a' }, { text: 'b' }, { text: 'c' }, { text: 'p', isPinned: true }])
     const [p, a, b, c] = phrases.getState().phrases
     phrases.acknowledgeInMemoryChanges()
@@ -91,7 +91,7 @@ describe('editing phrases', () => {
     expect(pending()).toEqual(['put group Work', 'put phrase c', 'put phrase b'])
   })
 
-  test('a deletion is sent where the server knows the phrase, and else forgotten after the next synchronisation', () => {
+  test('a deletion is sent if the server knows the phrase, and otherwise forgotten after the next synchronisation', () => {
     phrases.applyRemoteChangesPage([remotePhrase('known')], [], 1)
     const { id } = phrases.createPhrase({ text: 'new' })
     phrases.deletePhrases([id, 'known', 'unknown'])
@@ -103,7 +103,7 @@ describe('editing phrases', () => {
     ])
   })
 
-  test('a deleted group leaves its phrases; the server frees those that it knows', () => {
+  test('deleting a group keeps its phrases, and only those that the server does not know are sent', () => {
     phrases.applyRemoteChangesPage([remotePhrase('known', { group_id: 'g' })], [remoteGroup('g')], 1)
     const { id } = phrases.createPhrase({ text: 'new', groupId: 'g' })
     phrases.deleteGroup('g')
@@ -140,7 +140,7 @@ describe('editing phrases', () => {
     })
   })
 
-  test('there is room for 5,000 phrases and 200 groups', () => {
+  test('at most 5,000 phrases and 200 groups can be created', () => {
     phrases.createPhrasesBatch(Array.from({ length: 4998 }, (_, i) => ({ text: `${i}` })))
     const more = Array.from({ length: 5 }, () => ({ text: 'more' }))
     expect(phrases.createPhrasesBatch(more)).toEqual({ added: 2, skippedInvalid: 0, skippedLimit: 3 })
@@ -157,11 +157,11 @@ describe('editing phrases', () => {
     ['invalid_group_name', () => phrases.createGroup('x'.repeat(101))],
     ['invalid_group_name', () => phrases.renameGroup('unknown', '')],
     ['group_not_found', () => phrases.renameGroup('unknown', 'name')],
-  ])('%s', (code, edit) => expect(edit).toThrow(code))
+  ])('an invalid edit throws %s', (code, edit) => expect(edit).toThrow(code))
 })
 
 describe('one account at a time', () => {
-  test('the first account takes over what was made before, another one starts empty', () => {
+  test('the first account takes over existing phrases, another one starts without any', () => {
     phrases.createPhrase({ text: 'mine' })
     expect(phrases.ensureAccountScope(null)).toBe(false)
     expect(phrases.ensureAccountScope('me@example.org')).toBe(false)
@@ -188,7 +188,7 @@ describe('one account at a time', () => {
   })
 })
 
-describe('changes from elsewhere', () => {
+describe('changes from the server', () => {
   const early = '2025-06-01T00:00:00.000Z'
   const late = '2027-01-01T00:00:00.000Z'
 
@@ -203,7 +203,7 @@ describe('changes from elsewhere', () => {
     ['a later edit wins', { text: 'theirs', updated_at: late }, ['theirs'], 0],
     ['the same edit settles it', { text: 'mine', updated_at: early }, ['mine'], 0],
     ['a deletion wins', { text: '', updated_at: early, deleted_at: early }, [], 0],
-  ])('against an edit made here, %s', (_, remote, expected, pendingCount) => {
+  ])('against a local edit, %s', (_, remote, expected, pendingCount) => {
     editedPhrase()
     phrases.applyRemoteChangesPage([remotePhrase('p', { version: 2, ...remote })], [], 2)
     expect(texts()).toEqual(expected)
@@ -211,14 +211,14 @@ describe('changes from elsewhere', () => {
     expect(phrases.listPendingOperations().every(operation => operation.baseVersion === 2)).toBe(true)
   })
 
-  test('an edit is later than what it changes, also after the clock was set back', () => {
+  test('an edit always gets a later time than the previous one, even if the clock was set back', () => {
     const { id } = phrases.createPhrase({ text: 'first' })
     const group = phrases.createGroup('first')
     const [sentGroup, sentPhrase] = phrases.listPendingOperations()
     clock -= 3_600_000
     phrases.updatePhrase({ id, text: 'second' })
     phrases.renameGroup(group.id, 'second')
-    // What was sent first comes back with the changes of the others.
+    // The server sends the first edits back together with its other changes.
     const echo = { version: 1, seq: 1 }
     phrases.applyRemoteChangesPage(
       [remotePhrase(id, { ...echo, text: 'first', updated_at: sentPhrase!.updatedAt })],
@@ -232,7 +232,7 @@ describe('changes from elsewhere', () => {
     ['moved', () => phrases.reorderPhrase('p', ['q', 'p'])],
     ['put into a group', () => phrases.movePhrasesToGroup(['p'], 'g')],
     ['pinned', () => phrases.togglePin('p')],
-  ])('a phrase that was only %s here takes the words written there before', (_, rearrange) => {
+  ])('a phrase that was only %s here takes over an earlier text from the server', (_, rearrange) => {
     phrases.applyRemoteChangesPage([remotePhrase('p'), remotePhrase('q')], [remoteGroup('g')], 1)
     rearrange()
     expect(pending()).toEqual(['put phrase from the server'])
@@ -241,14 +241,14 @@ describe('changes from elsewhere', () => {
     expect(texts()).toContain('theirs')
   })
 
-  test('a deletion made here stays, whatever was edited there', () => {
+  test('a local deletion wins against any edit', () => {
     phrases.applyRemoteChangesPage([], [remoteGroup('g')], 1)
     phrases.deleteGroup('g')
     phrases.applyRemoteChangesPage([], [remoteGroup('g', { updated_at: late, version: 2 })], 2)
     expect(phrases.listPendingOperations()).toMatchObject([{ op: 'delete', id: 'g', baseVersion: 2 }])
   })
 
-  test('an equal time goes to the edit made here in a merge, to the server in a conflict', () => {
+  test('of two edits with the same time, the local one wins in a merge, and the server wins in a conflict', () => {
     const { updatedAt } = editedPhrase()
     const theirs = remotePhrase('p', { text: 'theirs', updated_at: updatedAt, version: 2 })
     phrases.applyRemoteChangesPage([theirs], [], 2)
@@ -257,7 +257,7 @@ describe('changes from elsewhere', () => {
     expect(texts()).toEqual(['theirs'])
   })
 
-  test('a refused edit is sent again when it is the newer one', () => {
+  test('a refused edit is sent again if it is newer than the edit on the server', () => {
     editedPhrase()
     const theirs = remotePhrase('p', { text: 'theirs', updated_at: early, version: 7 })
     expect(phrases.applyPushPhraseConflict(theirs)).toBe('retry')
@@ -265,7 +265,7 @@ describe('changes from elsewhere', () => {
   })
 })
 
-describe('the answer to a push', () => {
+describe('the response to a push', () => {
   function send(text: string) {
     phrases.ensureAccountScope('me@example.org')
     phrases.createPhrase({ text })
@@ -275,19 +275,19 @@ describe('the answer to a push', () => {
     return { id: sent!.id, accept }
   }
 
-  test('settles what was sent', () => {
+  test('marks the edit as synchronised', () => {
     send('text').accept()
     expect(phrases.getState()).toMatchObject({ phrases: [{ text: 'text', version: 5 }], pendingCount: 0 })
   })
 
-  test('leaves an edit made meanwhile to the next push', () => {
+  test('leaves an edit that was made meanwhile pending', () => {
     const { id, accept } = send('text')
     phrases.updatePhrase({ id, text: 'edited' })
     accept()
     expect(phrases.listPendingOperations()).toMatchObject([{ op: 'put', text: 'edited', baseVersion: 5 }])
   })
 
-  test('does not bring back what was deleted meanwhile', () => {
+  test('does not restore a phrase that was deleted meanwhile', () => {
     const { id, accept } = send('text')
     phrases.deletePhrases([id])
     accept()
@@ -298,14 +298,14 @@ describe('the answer to a push', () => {
   test.each([
     ['signed out', () => phrases.clearForLogout()],
     ['left the computer to another', () => phrases.ensureAccountScope('you@example.org')],
-  ])('is refused when the user has %s', (_, leave) => {
+  ])('is refused if the user has %s', (_, leave) => {
     const { accept } = send('text')
     leave()
     expect(() => phrases.forAccount('me@example.org', accept)).toThrow('phrases_account_changed')
     expect(phrases.getState()).toMatchObject({ phrases: [], pendingCount: 0 })
   })
 
-  test('"not found" makes a change a creation and ends a deletion', () => {
+  test('"not found" turns a change into a new record, and settles a deletion', () => {
     phrases.applyRemoteChangesPage([remotePhrase('changed'), remotePhrase('deleted')], [], 1)
     phrases.updatePhrase({ id: 'changed', text: 'mine' })
     phrases.deletePhrases(['deleted'])

@@ -37,15 +37,15 @@ export interface PhrasesRepositoryState {
   cursor: number
   lastSyncedAt: string | null
   accountEmail: string | null
-  /** Edits that the server hasn't seen, deletions included. */
+  /** Number of edits, including deletions, that the server hasn't confirmed yet. */
   pendingCount: number
 }
 
 type NewPhrase = Pick<Phrase, 'text' | 'shortcut' | 'groupId' | 'isPinned' | 'sortOrder'>
 
 /**
- * Phrases and their groups. Every edit is kept in its row as a pending operation until the server has taken it.
- * What the user can do wrong is thrown as an error whose message is a code.
+ * Phrases and their groups. Every edit stays in its row as a pending operation until the server has confirmed
+ * it. Mistakes that a user can make, such as an empty text, throw an error whose message is a code.
  */
 export class PhrasesRepository extends PhrasesMerge {
   private readonly groups = listOfLive('phrase_groups', groupRowToRecord, inOrderOfGroups)
@@ -66,7 +66,7 @@ export class PhrasesRepository extends PhrasesMerge {
     }
   }
 
-  /** Groups come before the phrases that name them, and go after them. */
+  /** Edits to send to the server. New groups come before their phrases, deleted groups after them. */
   listPendingOperations(): PendingPhraseOperation[] {
     const groups = (selection: string) =>
       this.resolveDb()
@@ -125,11 +125,11 @@ export class PhrasesRepository extends PhrasesMerge {
     this.writePlaces('phrase_groups', rebalanceSortOrder(arrange(this.liveGroups(), orderedIds), movedId))
   }
 
-  /** Its phrases stay, without a group. */
+  /** Deletes a group. Its phrases stay, without a group. */
   deleteGroup(groupId: string): void {
     if (!this.isLiveGroup(groupId)) return
     this.inTransaction(db => {
-      // The server takes the phrases that it knows out of the group itself.
+      // Only phrases that the server doesn't know yet are sent: it removes the others from the group itself.
       db.prepare(
         `UPDATE phrases SET group_id = NULL, updated_at = ${EDIT_TIME}, pending_op = 'put'
          WHERE group_id = @groupId AND deleted_at IS NULL AND version IS NULL`,
@@ -155,7 +155,7 @@ export class PhrasesRepository extends PhrasesMerge {
     })
   }
 
-  /** Adds the phrases on top of their part, in the order given. */
+  /** Adds several phrases in the given order, each above the existing pinned phrases or above the others. */
   createPhrasesBatch(
     items: PhraseBatchCreateRequest['items'],
     groupId: string | null = null,
@@ -259,7 +259,7 @@ export class PhrasesRepository extends PhrasesMerge {
     })
   }
 
-  /** Moves a phrase among those of its part, pinned or not. */
+  /** Moves a phrase within the pinned phrases or within the others. */
   reorderPhrase(movedId: string, orderedIds: string[]): void {
     const phrases = this.livePhrases()
     const moved = phrases.find(phrase => phrase.id === movedId)

@@ -5,44 +5,50 @@ import { END_MARK } from './notes-index'
 import { readOrphanedPages } from './orphaned-pages'
 
 export interface SavedRows {
-  /** False when only indexes or the search table were damaged: those are made anew from the rows. */
+  /** False if only indexes or the search table were damaged, since these are rebuilt from the rows. */
   lostRows: boolean
   notes: number
   historyEntries: number
 }
 
-/** A damaged page hides the rows of a stretch of ids. None is as long as this. */
+/**
+ * Number of successive row ids that may be unreadable before the rest of a table is given up. A damaged page
+ * hides a range of ids, but never as many as this.
+ */
 const LONGEST_GAP = 50_000
 
-/** The tables that grow. By the place of the time of creation their rows are told apart. */
+/**
+ * Tables that fill many pages. Rows on a page that SQLite can't reach may belong to any of them: they are
+ * taken for rows of the table in which the column `created_at` then holds a time.
+ */
 const LARGE_TABLES = new Set(['notes', 'history', 'attachments', 'phrases'])
 const TIME = /^\d{4}-\d\d-\d\dT/
 
-/** The first byte of a page that leads to rows or holds them, and how many bytes stand before the list of them. */
+/** Types of table pages: the first byte of the page, and the length of the header before its entries. */
 const TABLE_PAGES = new Map([
   [0x05, 12],
   [0x0d, 8],
 ])
 
-/** Copies every row that can still be read into a new database, and spoils the first. */
+/** Copies every readable row into a new database. The old file is unusable afterwards, so pass a copy. */
 export function saveReadableRows(file: string, target: string): SavedRows {
   const from = new Sqlite(file)
   const to = new Sqlite(target)
   try {
-    // Reads on where a file is shorter than it says, or one of its tables is unknown.
+    // Makes SQLite read on if the file is shorter than its header says, or a table in it is unknown.
     from.unsafeMode().pragma('writable_schema = ON')
     from.pragma('journal_mode = DELETE')
     to.pragma('foreign_keys = OFF')
     const { tables, others } = readSchema(from)
     const lostTables = to.transaction(() => {
       for (const { sql } of tables) to.exec(sql)
-      // The search index is left empty: it grows again from the notes.
+      // The search index is left empty, and is rebuilt from the notes later.
       const copied = tables.filter(
         ({ sql, name }) => !/^CREATE VIRTUAL/i.test(sql) && name !== 'note_fts_rows',
       )
       const lost = copied.filter(({ name }) => !copyTable(from, to, name)).map(({ name }) => name)
       const copyLostTexts = (source: TextSource) => lost.includes('notes') && copyTexts(from, to, source)
-      // Now: what follows spoils the table.
+      // Read these texts first: `copyOrphans` overwrites parts of the table.
       copyLostTexts({ table: 'notes', columns: ['final_text', 'session_id'], toHtml: html => html })
       copyOrphans(
         from,
@@ -51,7 +57,7 @@ export function saveReadableRows(file: string, target: string): SavedRows {
       )
       copyLostTexts({ table: 'notes_fts_content', columns: ['c0', 'c1'], toHtml: indexedTextToHtml })
       to.exec('UPDATE notes SET folder_id = NULL WHERE folder_id NOT IN (SELECT id FROM folders)')
-      // What the server has of lost rows comes again when its changes are read from the first one.
+      // Read all changes from the server again, which brings back the lost rows that it has.
       if (lost.some(name => name.startsWith('phrase'))) to.exec('UPDATE phrases_sync_meta SET cursor = 0')
       if (lost.includes('help_do_todos')) to.exec('UPDATE help_do_accounts SET cursor = 0')
       for (const { sql } of others) to.exec(sql)
@@ -74,7 +80,7 @@ interface SchemaEntry {
 function readSchema(db: Database): { tables: SchemaEntry[]; others: SchemaEntry[] } {
   const entries = db
     .prepare<[], SchemaEntry & { type: string }>(
-      // What a full-text table is made of comes with it.
+      // Leaves out the internal tables of the search index, which SQLite creates together with it.
       `SELECT type, name, sql FROM sqlite_schema WHERE sql IS NOT NULL AND name NOT GLOB 'notes_fts_*'`,
     )
     .all()
@@ -84,7 +90,10 @@ function readSchema(db: Database): { tables: SchemaEntry[]; others: SchemaEntry[
   }
 }
 
-/** Tells whether it could read everything. */
+/**
+ * Copies all rows of a table that can be read. Returns whether the table was complete. With `mayBeForeign`,
+ * skips rows that belong to another table.
+ */
 function copyTable(from: Database, to: Database, table: string, { mayBeForeign = false } = {}): boolean {
   const columns = from.prepare<[string], string>('SELECT name FROM pragma_table_info(?)').pluck().all(table)
   const insert = to.prepare(
@@ -100,8 +109,8 @@ function copyTable(from: Database, to: Database, table: string, { mayBeForeign =
 }
 
 /**
- * Damage can hide rows from a scan without an error. The index of the primary key still counts them, and leads to some. False
- * when others are missing.
+ * Copies rows that damage has hidden from a scan without an error. The index of the primary key still lists
+ * their ids, and some can be read by these. Returns false if others are missing.
  */
 function copyHiddenRows(
   from: Database,
@@ -125,7 +134,7 @@ function unlessDamaged<Result>(read: () => Result): Result | undefined {
   try {
     return read()
   } catch (error) {
-    // What can't be read stays lost.
+    // Data that can't be read stays lost.
     if (!tellsOfDamage(error)) throw error
     return undefined
   }
@@ -144,25 +153,28 @@ interface TextSource {
   toHtml: (text: string) => string
 }
 
-/** For notes of which nothing else can be read. Those in the trash leave it by this. */
+/**
+ * Restores notes of which only the text can still be read. If they were in the trash, they are no longer: the
+ * time of their deletion is lost.
+ */
 function copyTexts(from: Database, to: Database, { table, columns, toHtml }: TextSource): void {
   const insert = to.prepare(
     'INSERT OR IGNORE INTO notes (session_id, created_at, final_text) VALUES (?, ?, ?)',
   )
   const now = new Date().toISOString()
   readAroundDamage(from, table, columns, ([text, sessionId]) => {
-    // Where the file was cut off, the rest of a row is missing.
+    // If the file was cut off, the rest of a row is missing.
     if (text && sessionId) insert.run(sessionId, now, toHtml(String(text)))
   })
 }
 
-/** The search table has texts without their form. */
+/** Converts a text from the search table to HTML. Its formatting is lost, only paragraphs can be restored. */
 function indexedTextToHtml(text: string): string {
   const escaped = text.replace(END_MARK, '').replace(/&/g, '&amp;').replace(/</g, '&lt;')
   return `<p>${escaped.replace(/\n+/g, '</p><p>')}</p>`
 }
 
-/** Gives every row that can be read, whatever lies between. Tells whether that was all. */
+/** Calls `use` for every row that can be read, and skips the others. Returns whether there were none. */
 function readAroundDamage(
   db: Database,
   table: string,
@@ -194,7 +206,10 @@ function readAroundDamage(
   return false
 }
 
-/** Else none of its rows can be reached, and to try them one after the other takes seconds. */
+/**
+ * Whether the first page of a table is intact. If it isn't, none of the rows can be reached, and trying all
+ * ids one after another would take seconds.
+ */
 function beginsAsTable(db: Database, table: string): boolean {
   const root = db
     .prepare<[string], number>('SELECT rootpage FROM sqlite_schema WHERE name = ?')
@@ -208,7 +223,7 @@ function beginsAsTable(db: Database, table: string): boolean {
   } finally {
     closeSync(handle)
   }
-  // The list of rows grows from the front, the rows themselves from the end.
+  // In an intact page, the list of rows grows from the start, the rows from the end, and they don't overlap.
   const listStart = TABLE_PAGES.get(header[0]!)
   const [rows, rowsStart] = [header.readUInt16BE(3), header.readUInt16BE(5)]
   return listStart !== undefined && listStart + 2 * rows <= rowsStart && rowsStart <= pageSize

@@ -1,6 +1,9 @@
 import type { Logger } from './logger'
 
-/** A row that can't be read costs only itself: it is left out, told once, and stays in the database. */
+/**
+ * Parses rows and skips unreadable ones, so that a single damaged row doesn't make a whole list fail. Each
+ * unreadable row is logged once, and stays in the database.
+ */
 export class ReadableRows {
   private readonly reported = new Set<string>()
 
@@ -9,12 +12,12 @@ export class ReadableRows {
     private readonly logger: Logger,
   ) {}
 
-  /** What `parse` makes of the row, or null. */
+  /** Returns the result of `parse`, or `null` if it throws. */
   read<Entry>(id: string, parse: () => Entry): Entry | null {
     try {
       return parse()
     } catch {
-      // The error would quote what the user wrote, so the id must do.
+      // Log only the id, since the error would contain the user's text.
       if (!this.reported.has(id)) this.logger.warn(`[nuv][db] skipped unreadable row of ${this.table}: ${id}`)
       this.reported.add(id)
       return null

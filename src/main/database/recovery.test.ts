@@ -85,7 +85,7 @@ function fill({ database, notes, history, folders, attachments, phrases }: Datab
     )
     for (let index = 0; index < 150; index++) {
       const id = `n${index}`
-      // Some fill pages of their own.
+      // Every tenth note is long enough to fill pages of its own.
       notes.append(note(id, `note ${index} `.repeat(index % 10 ? 30 : 900)))
       notes.updateFolder(id, folderIds[index % 90] ?? null)
       attachments.insert(id, {
@@ -116,7 +116,7 @@ function openCopy(damages: Damage[]): { stores: DatabaseStores; file: string } {
   return { stores: open(folder), file }
 }
 
-/** Each row that can be read, as text. A note may lose the folder that is lost itself. */
+/** All rows that can be read, as text, without the folder of a note: that may be lost itself. */
 function readableRows(file: string): Set<string> {
   const db = new Sqlite(file)
   const rows = new Set<string>()
@@ -131,7 +131,7 @@ function readableRows(file: string): Set<string> {
       }
     }
   } catch {
-    // Nothing of it can be read.
+    // The file can't be read at all.
   } finally {
     db.close()
   }
@@ -140,7 +140,7 @@ function readableRows(file: string): Set<string> {
 
 interface Damage {
   page: number
-  /** Of a page that was written in part, the beginning is whole. */
+  /** Offset of the damage. If a page was only written in part, its beginning is intact. */
   start: number
   byte: number
 }
@@ -159,7 +159,7 @@ function damagePages(file: string, damages: Damage[]): void {
   writeFileSync(file, bytes)
 }
 
-/** Damages the first page of each of these tables and indexes, which leads to all others. */
+/** Damage to the first page of each given table or index, which leads to all its other pages. */
 function damageRoots(...names: string[]): Damage[] {
   const db = new Sqlite(path.join(whole, 'nuv.db'))
   const find = db.prepare<[string], number>('SELECT rootpage - 1 FROM sqlite_schema WHERE name = ?').pluck()
@@ -179,7 +179,7 @@ function leafPages(table: string): number[] {
   return pages
 }
 
-/** A start, and what a user does first. */
+/** Reads all lists, as at the start of the application, and then adds a note and a history entry. */
 function startAndWrite({ notes, history, folders }: DatabaseStores): void {
   notes.list()
   history.list()
@@ -188,7 +188,7 @@ function startAndWrite({ notes, history, folders }: DatabaseStores): void {
   history.append(entry('new'))
 }
 
-test('whatever pages are damaged, every row that can still be read is there afterwards', () => {
+test('whatever pages are damaged, a recovery keeps every row that can still be read', () => {
   const before = readableRows(path.join(whole, 'nuv.db'))
   expect(before.size).toBeGreaterThan(900)
   fc.assert(
@@ -198,7 +198,7 @@ test('whatever pages are damaged, every row that can still be read is there afte
       try {
         startAndWrite(stores)
       } catch (error) {
-        // Then the start says so, and everything is as it was.
+        // The recovery may fail, but then the error tells of the damage, and no rows are lost.
         expect(tellsOfDamage(error)).toBe(true)
       }
       stores.database.closeDatabase()
@@ -209,7 +209,7 @@ test('whatever pages are damaged, every row that can still be read is there afte
   )
 })
 
-test('damaged indexes and search tables are made anew, also while the application runs', async () => {
+test('damaged indexes and search tables are rebuilt, even while the application is running', async () => {
   const { stores, file } = openCopy([])
   startAndWrite(stores)
   const db = stores.database.openDatabase()
@@ -219,7 +219,7 @@ test('damaged indexes and search tables are made anew, also while the applicatio
   stores.notes.updateText('n2', 'a text that must not be lost')
   expect(await stores.notes.searchNotes('must not be lost')).toMatchObject([{ sessionId: 'n2' }])
   expect(recoveries).toMatchObject([{ lostRows: false, notes: 151, historyEntries: 301 }])
-  // It would still have what the user had deleted.
+  // The damaged file isn't kept, because it still contains texts that the user has deleted.
   expect(stores.database.hasDamagedCopy()).toBe(false)
   stores.database.closeDatabase()
 })
@@ -240,7 +240,7 @@ test.each([
     damage: { table: 'sqlite_autoindex_notes_1', leaf: 0, start: 8, byte: 7 },
     edit: (notes: NotesRepository) => notes.updateText('n2', 'a text that must not be lost'),
   },
-])('a damaged index that shows as $message stops nobody', ({ message, damage, edit }) => {
+])('a damaged index that causes "$message" is rebuilt', ({ message, damage, edit }) => {
   const { stores } = openCopy([{ ...damage, page: leafPages(damage.table).at(damage.leaf)! }])
   expect(() => edit(new NotesRepository(stores.database.openDatabase))).toThrow(message)
   edit(stores.notes)
@@ -248,7 +248,7 @@ test.each([
   stores.database.closeDatabase()
 })
 
-test('what a whole database refuses is no damage', () => {
+test('errors of an intact database are not taken for damage', () => {
   const { stores } = openCopy([])
   expect(() => stores.notes.updateFolder('n1', 'unknown')).toThrow('FOREIGN KEY constraint failed')
   expect(() => stores.notes.updateText('unknown', '')).toThrow(NOTE_NOT_FOUND)
@@ -260,9 +260,9 @@ test.each([
   { start: 0, isRewritten: false },
   { start: 100, isRewritten: false },
   { start: 100, isRewritten: true },
-])('a first page that is damaged from byte $start on costs nothing', ({ start, isRewritten }) => {
+])('a first page that is damaged from byte $start on causes no loss', ({ start, isRewritten }) => {
   const { stores, file } = openCopy([])
-  // Then every table begins at another page.
+  // This moves every table to another page.
   if (isRewritten) stores.database.openDatabase().exec('VACUUM')
   stores.database.closeDatabase()
   damagePages(file, [{ page: 0, start, byte: 0 }])
@@ -271,7 +271,7 @@ test.each([
   stores.database.closeDatabase()
 })
 
-test('tables whose names alone are lost come back', () => {
+test('tables are restored if only their entries in the schema are damaged', () => {
   for (const page of leafPages('sqlite_schema')) {
     const { stores } = openCopy([{ page, start: 100, byte: 0 }])
     startAndWrite(stores)
@@ -281,7 +281,7 @@ test('tables whose names alone are lost come back', () => {
   }
 })
 
-test('rows come back to which only a damaged page leads, and none that were deleted', () => {
+test('rows that only a damaged page refers to are restored, but no deleted ones', () => {
   const { stores, file } = openCopy([])
   for (let index = 0; index < 60; index++) stores.history.hardDelete(`h${index}`)
   const listAll = () =>
@@ -297,7 +297,7 @@ test('rows come back to which only a damaged page leads, and none that were dele
   stores.database.closeDatabase()
 })
 
-test('pages that lead to impossible ones stop no recovery', () => {
+test('references to impossible pages do not stop a recovery', () => {
   const { stores, file } = openCopy([])
   const [notes, todos] = damageRoots('notes', 'help_do_todos')
   damagePages(file, [notes!, { ...todos!, start: 100, byte: 255 }])
@@ -306,9 +306,9 @@ test('pages that lead to impossible ones stop no recovery', () => {
   stores.database.closeDatabase()
 })
 
-// The second one looks like pages with rows.
+// The second text looks like pages with rows.
 test.each(['no database ', '\r\n'])(
-  'a file that is no database is soon set aside for a new one',
+  'a file that is no database is quickly replaced by a new one, and kept',
   text => {
     const { stores, file } = openCopy([])
     writeFileSync(file, text.repeat(1_000_000))
@@ -320,7 +320,7 @@ test.each(['no database ', '\r\n'])(
   20_000,
 )
 
-test('the text of a note that is lost comes back from the search table', () => {
+test('the text of a lost note is restored from the search table', () => {
   const { stores } = openCopy([{ page: leafPages('notes')[0]!, start: 0, byte: 0 }])
   expect(stores.notes.list()).toContainEqual(
     expect.objectContaining({ sessionId: 'n1', finalText: `<p>${'note 1 '.repeat(30).trim()}</p>` }),
@@ -329,10 +329,10 @@ test('the text of a note that is lost comes back from the search table', () => {
 })
 
 test.each([
-  // The number of rows that the page has.
+  // These bytes hold the number of rows on the page.
   { what: 'a wrong count', damage: { start: 3, end: 5, bytes: [0, 1] } },
   { what: 'zeros', damage: { start: 2_048, end: PAGE_SIZE, bytes: [0] } },
-])('notes that $what in a page hide without an error come back, and the damaged file stays', ({ damage }) => {
+])('notes that $what in a page hide without an error are restored', ({ damage }) => {
   const { stores, file } = openCopy([])
   const listIds = () => stores.notes.list().map(({ sessionId }) => sessionId)
   const before = listIds()
@@ -347,7 +347,7 @@ test.each([
   stores.database.closeDatabase()
 })
 
-test('a recovery that was cut off after it moved the damaged file away is finished by the next start', () => {
+test('the next start finishes a recovery that was interrupted after it had moved the damaged file away', () => {
   const { stores, file } = openCopy([])
   startAndWrite(stores)
   cpSync(`${file}-wal`, `${file}.damaged-2026-wal`)

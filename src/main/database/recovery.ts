@@ -6,16 +6,16 @@ import { graftSchema, hasWholeSchema } from './schema-graft'
 
 /** What was saved of a damaged database. */
 export interface Recovery extends SavedRows {
-  /** Where the damaged file lies now, as it was, if rows were lost. */
+  /** Path of the damaged file, which is kept unchanged if rows were lost, and otherwise deleted. */
   damagedFile: string
 }
 
-/** What SQLite keeps beside a file. */
+/** Endings of the files that SQLite creates beside a database. */
 const LOG_PARTS = ['-wal', '-shm', '-journal']
 
 /**
- * Puts a database with every row that can still be read in the place of a damaged one, which stays beside it when it
- * may have more. No connection may be open.
+ * Replaces a damaged database by a new one with every row that can still be read. The damaged file is kept
+ * beside it if rows were lost. No connection may be open.
  */
 export function recoverDatabase(file: string): Recovery {
   const damagedFile = `${damagedPrefix(file)}${new Date().toISOString().replace(/[:.]/g, '-')}`
@@ -26,20 +26,21 @@ export function recoverDatabase(file: string): Recovery {
   } finally {
     finishRecovery(file)
   }
-  // All that the new one lacks is what the user has deleted.
+  // The new database only lacks rows that the user has deleted, so the damaged one isn't needed.
   if (!saved.lostRows) removeDatabase(damagedFile)
   return { damagedFile, ...saved }
 }
 
 /**
- * Ends a recovery wherever it was interrupted, also by the end of the process. The damaged file is moved away only when
- * the new one is complete: where it is missing, the new one takes its place. Tells whether it did.
+ * Finishes a recovery or cleans up after it, even if it was interrupted by a crash. The damaged file is only
+ * moved away once the new one is complete: if there is no database file, the new one takes its place. Returns
+ * whether that was the case.
  */
 export function finishRecovery(file: string): boolean {
   const { copy, recovered } = workFiles(file)
   const isComplete = !existsSync(file) && existsSync(recovered)
   if (isComplete) {
-    // Else SQLite would take the log of the damaged file for that of the new one.
+    // Move the log of the damaged file away, too: SQLite would apply it to the new file.
     const damagedFile = damagedFiles(file).at(-1) ?? `${damagedPrefix(file)}unknown`
     for (const part of LOG_PARTS) if (existsSync(file + part)) renameSync(file + part, damagedFile + part)
     renameSync(recovered, file)
@@ -63,7 +64,7 @@ function readCopy(file: string): SavedRows {
     const saved = saveReadableRows(copy, recovered)
     if ((!saved.lostRows || hasRows(saved)) && hasWholeSchema(recovered)) return saved
   } catch {}
-  // Perhaps only the names of the tables are damaged, or some of them.
+  // Perhaps only the schema is damaged. Try again with the schema of a new database.
   startAnew()
   graftSchema(copy)
   try {
@@ -71,13 +72,13 @@ function readCopy(file: string): SavedRows {
   } catch (error) {
     if (!tellsOfDamage(error)) throw error
     removeDatabase(recovered)
-    // SQLite takes it for a new database.
+    // SQLite takes an empty file for a new database.
     writeFileSync(recovered, '')
     return { lostRows: true, notes: 0, historyEntries: 0 }
   }
 }
 
-/** False when the user begins anew. */
+/** Whether any note or history entry could be recovered. If not, the user starts with an empty database. */
 export function hasRows({ notes, historyEntries }: SavedRows): boolean {
   return notes + historyEntries > 0
 }
@@ -88,7 +89,7 @@ export function hasDamagedCopy(file: string): boolean {
 
 const damagedPrefix = (file: string) => `${file}.damaged-`
 
-/** The last one damaged comes last. */
+/** Paths of the damaged files that were kept, the latest one last. */
 function damagedFiles(file: string): string[] {
   const folder = path.dirname(file)
   return readdirSync(folder)

@@ -6,11 +6,11 @@ const storedFields = {
   sort_order: z.number(),
   created_at: z.string(),
   updated_at: z.string(),
-  /** Set on a tombstone. A record that doesn't speak of it is a live one. */
+  /** Time of deletion. A record without this field isn't deleted. */
   deleted_at: z.string().nullable().default(null),
-  /** Raised on every accepted change. */
+  /** Increased with every change that the server accepts. */
   version: z.number().int(),
-  /** The number of the last change in the feed. */
+  /** Position of the record's last change in the server's list of changes. */
   seq: z.number().int(),
 }
 
@@ -19,7 +19,7 @@ export type RemotePhraseGroup = z.infer<typeof remotePhraseGroupSchema>
 
 export const remotePhraseSchema = z.object({
   ...storedFields,
-  /** It may not have arrived yet. */
+  /** Id of the group, which may not have arrived yet. */
   group_id: z.string().nullable().default(null),
   text: z.string(),
   shortcut: z.string().nullable().default(null),

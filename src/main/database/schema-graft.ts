@@ -1,15 +1,16 @@
-// A database knows by its schema where each table begins. Where that is damaged, the schema of a new database takes its
-// place: all were made in the same steps, so that each table begins at the same page in all of them.
+// Repairs a database whose schema is damaged, so that SQLite no longer knows where each table begins. The
+// schema of a new database replaces it: all databases were created by the same migrations, so each table
+// begins at the same page in all of them.
 import { closeSync, fstatSync, openSync, readSync, writeSync } from 'node:fs'
 import Sqlite, { type Database } from 'better-sqlite3'
 import { runMigrations } from './migrate'
 
-// Where the first page tells how long the file is, and which formats it is written in.
+// Offsets in the first page of a database file: the number of its pages, and the versions of its format.
 const HEADER_PAGE_COUNT = 28
 const HEADER_FORMATS = 18
 const WRITE_AHEAD_LOG = 2
 
-/** The first byte of a page. */
+/** First byte of the pages of a table or index. */
 const PAGE_TYPES = { table: [0x05, 0x0d], index: [0x02, 0x0a] }
 
 interface Layout {
@@ -18,7 +19,7 @@ interface Layout {
   roots: { type: keyof typeof PAGE_TYPES; page: number }[]
 }
 
-/** Whether nothing is missing that a database of this version has. */
+/** Whether the file has all tables and indexes of a new database. Files of other versions aren't checked. */
 export function hasWholeSchema(file: string): boolean {
   const model = newDatabase()
   const db = new Sqlite(file, { readonly: true })
@@ -33,12 +34,13 @@ export function hasWholeSchema(file: string): boolean {
   }
 }
 
-/** Gives the file the schema of a new database. */
+/** Overwrites the schema of the file with that of a new database. */
 export function graftSchema(file: string): void {
   const model = newDatabase()
   const pageSize = model.pragma('page_size', { simple: true }) as number
   const asCreated = layoutOf(model)
-  // An earlier recovery, or a version that left deleted texts in the file, has had it written anew in another order.
+  // The tables are in another order if the whole file was rewritten, by an earlier recovery or to remove
+  // deleted texts. `VACUUM` produces the same order here.
   model.exec('VACUUM')
   const asRewritten = layoutOf(model)
   model.close()

@@ -4,18 +4,21 @@ import type { NoteColorTag } from '#shared/notes/colors'
 import type { FolderEntry, NoteAttachment, NoteEntry } from '#shared/notes/records'
 import type { OutputMode } from '#shared/settings/vocabulary'
 
-// What the database and the fallback files both offer. The database answers at once, the files by promise:
-// whoever takes a store as one of these awaits every answer.
+// Functions that the database and the fallback files have in common. The database returns results directly,
+// the files return promises, so code that works with both has to await every result.
 
 export type Awaitable<T> = T | Promise<T>
 
 export type NoteChange = Partial<Pick<NoteEntry, 'finalText' | 'colorTag' | 'folderId'>>
 
 export interface NotesStore {
-  /** Live notes, in the order of `compareNotes`. Without a language the welcome note keeps the one it has. */
+  /**
+   * Notes outside the trash, in the order of `compareNotes`. The welcome note is translated into the given
+   * language, and otherwise keeps its own.
+   */
   list(language?: ResolvedUiLanguage): Awaitable<NoteEntry[]>
   findById(sessionId: string): Awaitable<NoteEntry | null>
-  /** Of everything that is stored, also of what lies in the trash or can't be read. */
+  /** Ids of all stored notes, including unreadable ones and those in the trash. */
   storedIds(): Awaitable<string[]>
   /** Adds the note or replaces the one with its id. */
   append(note: NoteEntry): Awaitable<NoteEntry[]>
@@ -23,12 +26,15 @@ export interface NotesStore {
   remove(sessionId: string): Awaitable<NoteEntry[]>
   updateAudioFlag(sessionId: string, hasAudio: boolean): Awaitable<void>
   updateColor(sessionId: string, colorTag: NoteColorTag): Awaitable<void>
-  /** Also of a note in the trash. Fails with `NOTE_NOT_FOUND`: no text counts as saved that isn't. */
+  /**
+   * Saves the text of a note, even if the note is in the trash. Throws `NOTE_NOT_FOUND` if there is no such
+   * note, so that a lost text doesn't count as saved.
+   */
   updateText(sessionId: string, finalText: string): Awaitable<void>
   updateFolder(sessionId: string, folderId: string | null): Awaitable<void>
   /**
-   * Looks at a live note and changes it in one step, so that nobody else's change comes in between. Gives what the note
-   * has become, or null when there is none. When `decide` throws, nothing has changed.
+   * Reads and changes a note outside the trash in one step, so that no other change can come in between.
+   * Returns the changed note, or `null` if there is none. If `decide` throws, nothing is changed.
    */
   change(sessionId: string, decide: (note: NoteEntry) => NoteChange): Awaitable<NoteEntry | null>
   seedWelcomeNote(language?: ResolvedUiLanguage): Awaitable<void>
@@ -37,9 +43,9 @@ export interface NotesStore {
 }
 
 export interface HistoryStore {
-  /** Live entries, newest first. */
+  /** Entries outside the trash, newest first. */
   list(): Awaitable<HistoryEntry[]>
-  /** Of everything that is stored, also of what lies in the trash or can't be read. */
+  /** Ids of all stored entries, including unreadable ones and those in the trash. */
   storedIds(): Awaitable<string[]>
   /** Adds the entry or replaces the one with its id. */
   append(entry: HistoryEntry): Awaitable<HistoryEntry[]>
@@ -53,41 +59,41 @@ export interface HistoryStore {
 export interface FoldersStore {
   /** All folders by name. */
   list(): Awaitable<FolderEntry[]>
-  /** Fails with "folder name cannot be empty", as `rename` does. */
+  /** Throws "folder name cannot be empty", as `rename` does. */
   create(name: string): Awaitable<FolderEntry>
   rename(folderId: string, name: string): Awaitable<void>
-  /** Its notes stay, without a folder. */
+  /** Deletes the folder. Its notes stay, without a folder. */
   remove(folderId: string): Awaitable<void>
 }
 
 export interface AttachmentLookup {
   attachment: NoteAttachment
-  /** The note that owns it. */
+  /** Id of the note to which the attachment belongs. */
   sessionId: string
 }
 
 export interface AttachmentsStore {
-  /** Also finds one that was taken out of its text, or lies in the trash with its note. */
+  /** Finds an attachment, even if it was removed from its text or is in the trash with its note. */
   findById(attachmentId: string): AttachmentLookup | null
   insert(sessionId: string, attachment: NoteAttachment): void
-  /** Gives what it deleted. */
+  /** Deletes the record of an attachment and returns it; `null` if there is none. */
   hardDelete(attachmentId: string): NoteAttachment | null
-  /** Of files that were taken out of the text of a live note. */
+  /** Ids of attachments that were removed from the text of their note, while the note isn't in the trash. */
   takenOutIds(): string[]
-  /** Null for any other file, and for one that the text of any note leads to. */
+  /** Finds an attachment that was removed from its text. `null` if the text of any note still shows it. */
   findUnused(attachmentId: string): StoredAttachment | null
   /**
-   * Files of trashed notes among these that the text of another note shows: the disk may have been too full to copy them when
-   * they were pasted there.
+   * Finds attachments of the given notes in the trash that the text of another note shows, too. That happens
+   * if the disk was too full to copy them when they were pasted there.
    */
   listShared(sessionIds: string[]): SharedAttachment[]
-  /** Makes a shared file one of the other note, whose text then leads to it there. */
+  /** Assigns a shared attachment to the other note that shows it, and updates the links in its text. */
   handOver(attachment: SharedAttachment, filePath: string): void
 }
 
 export interface SharedAttachment extends StoredAttachment {
   id: string
-  /** The other note. */
+  /** Id of the other note that shows the attachment and takes it over. */
   heirId: string
 }
 
@@ -101,7 +107,7 @@ export interface ExpiredTrashItem {
   deletedAt: string
 }
 
-/** A folder's name as both stores keep it. */
+/** Trims the name of a folder. Throws if it is empty. */
 export function normalizeFolderName(name: string): string {
   const trimmed = name.trim()
   if (!trimmed) throw new Error('folder name cannot be empty')

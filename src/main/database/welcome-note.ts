@@ -1,6 +1,6 @@
 import { type ResolvedUiLanguage, translateUiText } from '#shared/i18n/translate'
 
-/** What a new user finds among the notes: what they are for, and the Markdown that the editor understands. */
+/** First note of a new user, which explains what notes are for and which Markdown the editor understands. */
 export function buildWelcomeNoteHtml(language: ResolvedUiLanguage): string {
   const t = (text: string) => translateUiText(language, text)
   const separator = language === 'zh' ? '：' : ': '

@@ -28,7 +28,7 @@ const logBytes = () => {
   return statSync(`${file}-wal`).size
 }
 
-test('a thread empties the log and begins it anew, so that the next change waits for no disk', async () => {
+test('a worker thread empties the log and starts a new one, so the next change does not wait for the disk', async () => {
   for (let index = 0; index < 100; index++) store(`${index}`)
   expect(logBytes()).toBeGreaterThan(100_000)
   await expect.poll(logBytes).toBe(32 + 24 + 4096)
@@ -37,14 +37,14 @@ test('a thread empties the log and begins it anew, so that the next change waits
   expect(stored()).toHaveLength(101)
 })
 
-test('a long log is emptied at once for a write in the background', async () => {
+test('a long log is emptied at once for a large write in the background', async () => {
   for (let index = 0; index < 20; index++) store(`${index}`.padEnd(1_000_000))
   expect(statSync(`${file}-wal`).size).toBeGreaterThan(32 * 1024 * 1024)
   expect(await makeRoomInLog(database.openDatabase())).toBe(true)
   expect(statSync(`${file}-wal`).size).toBe(32 + 24 + 4096)
 })
 
-test('whoever closes the database finds the thread gone from its files', async () => {
+test('closing the database waits until the worker thread no longer uses the files', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
   for (let round = 0; round < 5; round++) {
     store(`${round}`)
@@ -55,7 +55,7 @@ test('whoever closes the database finds the thread gone from its files', async (
   }
 })
 
-test('a backup that is put in the place of the file meanwhile stays as it was', () => {
+test('a backup that replaces the file while the application runs stays unchanged', () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
   store('saved')
   database.closeDatabase()
@@ -68,7 +68,7 @@ test('a backup that is put in the place of the file meanwhile stays as it was', 
   expect(database.openDatabase().pragma('integrity_check', { simple: true })).toBe('ok')
 })
 
-test('a backup of the file as it was before the log was emptied, and of the log after that, is whole', async () => {
+test('a backup is intact even if its log is newer than its copy of the file', async () => {
   vi.useFakeTimers({ toFake: ['setInterval', 'clearInterval', 'Date'] })
   const storeMuch = (prefix: string) => {
     for (let index = 0; index < 50; index++) store(`${prefix}${index}`.padEnd(5000))

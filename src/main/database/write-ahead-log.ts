@@ -7,35 +7,35 @@ import { flushContent } from '../base/flush'
 import program from './empty-log.js?raw'
 import type { Logger } from './logger'
 
-/** What was deleted stands in the log that much longer. */
+/** Time between two checks of the log. Deleted texts stay readable in the log for that much longer. */
 const LOOKED_AFTER_EVERY_MS = 10_000
-/** Who has written nothing for so long will hardly do it just now. */
+/** After this time without a write, the log is emptied: another write is then unlikely to follow at once. */
 const QUIET_MS = 5000
 const LONG_LOG_BYTES = 32 * 1024 * 1024
-/** The thread leaves the head of the log and one page with its own head. */
+/** Size of a log that the worker thread has emptied: the header of the log, and one page with its header. */
 const EMPTY_LOG_BYTES = 32 + 24 + 4096
 
 const LONGEST_WORK_MS = 30_000
 
-/** Looked for at once: later the application may have been removed or replaced while it runs. */
+/** Path of the SQLite package, resolved early: the application can be removed or replaced while it runs. */
 const sqlite = createRequire(import.meta.url).resolve('better-sqlite3')
 
-/** The logs of the open files, by their connection. */
+/** The write-ahead log of each open connection. */
 const logs = new WeakMap<Database, WriteAheadLog>()
 
 /**
- * The log in which SQLite keeps changes until they are brought into the file. A busy disk takes seconds for that, so a thread
- * of its own does it: whoever writes never waits for the disk.
+ * Transfers SQLite's write-ahead log into the database file. That takes seconds on a busy disk, so a worker
+ * thread does it, and writes never wait for the disk.
  */
 export class WriteAheadLog {
   readonly #databasePath: string
   readonly #logger: Logger
-  /** 1 while the thread uses the files. */
+  /** 1 while the worker thread uses the database files. */
   readonly #isAtWork = new Int32Array(new SharedArrayBuffer(4))
   #looking: NodeJS.Timeout | undefined
-  /** Settles when the thread that was started last has ended. */
+  /** Resolves when the worker thread that was started last has exited. */
   #emptied: Promise<unknown> | undefined
-  /** Of the file to which the log belongs. */
+  /** Inode of the database file to which the log belongs. */
   #inode: number | undefined
 
   constructor(databasePath: string, logger: Logger) {
@@ -44,7 +44,7 @@ export class WriteAheadLog {
   }
 
   lookAfter(connection: Database): void {
-    // Else whoever makes the log too long empties it.
+    // Turns off SQLite's own checkpoints: the write that makes the log too long would have to wait for one.
     connection.pragma('wal_autocheckpoint = 0')
     this.#inode = inodeOf(this.#databasePath)
     logs.set(connection, this)
@@ -52,13 +52,16 @@ export class WriteAheadLog {
     this.#looking = setInterval(() => this.#look(), LOOKED_AFTER_EVERY_MS).unref()
   }
 
-  /** When it returns, the thread has let go of the files. */
+  /** Stops checking the log, and waits until the worker thread no longer uses the files. */
   leave(): void {
     clearInterval(this.#looking)
     Atomics.wait(this.#isAtWork, 0, 1, LONGEST_WORK_MS)
   }
 
-  /** Empties a long log now instead of at the next look. Resolves when no thread is at work, to false if it is still long. */
+  /**
+   * Empties a long log now instead of at the next check. Resolves when no worker thread is running, to false
+   * if the log is still long.
+   */
   async makeRoom(): Promise<boolean> {
     if (this.#isLong()) this.#look()
     await this.#emptied
@@ -73,11 +76,11 @@ export class WriteAheadLog {
     const file = logOf(this.#databasePath)
     const log = statSync(file, { throwIfNoEntry: false })
     if (this.#isAtWork[0] || !log?.size || log.size === EMPTY_LOG_BYTES) return
-    // Who puts a backup in its place while the application runs wants it as it is.
+    // If the user has replaced the file by a backup while the application runs, leave the backup unchanged.
     if (inodeOf(this.#databasePath) !== this.#inode) return
     const isQuiet = Date.now() - log.mtimeMs > QUIET_MS
     if (isQuiet || log.size > LONG_LOG_BYTES) this.#empty()
-    // The power may fail before it is quiet.
+    // Flush the log to the disk meanwhile, since the power may fail before the log is emptied.
     else flushContent(file).catch(() => {})
   }
 
@@ -97,8 +100,8 @@ const inodeOf = (file: string) => statSync(file, { throwIfNoEntry: false })?.ino
 const logOf = (databasePath: string) => `${databasePath}-wal`
 
 /**
- * To be awaited between the steps of a large write in the background. Resolves to false if the log can't be emptied yet, as
- * on a full disk.
+ * Empties the write-ahead log if it is long. A large write in the background awaits this between its steps.
+ * Resolves to false if the log can't be emptied yet, for example on a full disk.
  */
 export async function makeRoomInLog(connection: Database): Promise<boolean> {
   return logs.get(connection)?.makeRoom() ?? true

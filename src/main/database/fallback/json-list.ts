@@ -2,7 +2,7 @@ import { Mutex } from 'async-mutex'
 import { z } from 'zod'
 import { JsonFileStore } from '../../base/json-file-store'
 
-/** A list in a JSON file of its own, changed by one step at a time. */
+/** A list that is stored in a JSON file of its own. Changes run one after another. */
 export class JsonList<Item> {
   readonly #file: JsonFileStore<Item[]>
   readonly #lock = new Mutex()
@@ -15,7 +15,7 @@ export class JsonList<Item> {
     return this.#file.read()
   }
 
-  /** Writes and gives what `change` makes of the list. A change that gives the list itself writes nothing. */
+  /** Stores the list that `change` returns, and resolves to it. The same array is not written again. */
   change(change: (items: Item[]) => Item[]): Promise<Item[]> {
     return this.#lock.runExclusive(async () => {
       const items = await this.#file.read()
@@ -24,14 +24,14 @@ export class JsonList<Item> {
     })
   }
 
-  /** Finishes when everything asked for is on the disk, also what is asked for meanwhile. */
+  /** Resolves when all requested changes are on the disk, including those that are requested meanwhile. */
   async flush(): Promise<void> {
     do await this.#lock.runExclusive(() => this.#file.flush())
     while (this.#lock.isLocked())
   }
 }
 
-/** The list with the changed items; the list itself when `isWanted` finds none. */
+/** Applies the changes to all items that `isWanted` selects. Returns the same array if there are none. */
 export function patchItems<Item extends object>(
   items: Item[],
   isWanted: (item: Item) => boolean,

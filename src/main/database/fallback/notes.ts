@@ -13,7 +13,10 @@ import { JsonList, patchItems } from './json-list'
 export class NotesJsonStore implements NotesStore {
   readonly #notes: JsonList<NoteEntry>
   readonly #interfaceLanguage: () => ResolvedUiLanguage
-  /** The language of the last listing; null until the first one has looked for notes at all. */
+  /**
+   * Language of the last call of `list`; `null` until the first call, which adds the welcome note if there
+   * are no notes.
+   */
   #listedLanguage: ResolvedUiLanguage | null = null
 
   constructor(userDataFolder: string, interfaceLanguage: () => ResolvedUiLanguage = () => 'zh') {
@@ -36,7 +39,7 @@ export class NotesJsonStore implements NotesStore {
     return (await this.#notes.read()).find(note => note.sessionId === sessionId) ?? null
   }
 
-  /** The notes that hold every word of the query. There are few: nobody waits for an index. */
+  /** Finds the notes that contain every word of the query. There are few notes, so no index is needed. */
   async searchNotes(query: string): Promise<{ sessionId: string }[]> {
     const words = query.toLowerCase().split(/\s+/).filter(Boolean)
     const holdsAll = ({ finalText }: NoteEntry) => {
@@ -50,7 +53,7 @@ export class NotesJsonStore implements NotesStore {
     return (await this.#notes.read()).map(note => note.sessionId)
   }
 
-  /** A stored note of the same id keeps its creation time and its folder. */
+  /** Adds the note, or replaces the one with the same id, whose creation time and folder are kept. */
   append(note: NoteEntry): Promise<NoteEntry[]> {
     return this.#notes.change(notes => {
       const stored = notes.find(other => other.sessionId === note.sessionId)
@@ -107,7 +110,7 @@ export class NotesJsonStore implements NotesStore {
     )
   }
 
-  /** The welcome note speaks the interface language until the user edits it. */
+  /** Translates the welcome note into the interface language, unless the user has edited it. */
   async refreshWelcomeNote(language: ResolvedUiLanguage): Promise<void> {
     const finalText = buildWelcomeNoteHtml(language)
     const isOutdated = (note: NoteEntry) =>
