@@ -17,7 +17,7 @@ interface Stores {
   notes: Pick<NotesStore, 'findById' | 'append'>
 }
 
-/** Moves an entry with its recording to the notes. Where that fails the entry stays whole. */
+/** Turns a history entry into a note, with its recording. If that fails, the entry stays as it was. */
 export async function convertToNote(
   sessionId: string,
   { history, notes }: Stores,
@@ -32,7 +32,7 @@ export async function convertToNote(
 
   const isMoved = moveRecording(sessionId, recordings)
   try {
-    // An earlier attempt may have ended before the entry was removed, and the note was written in since.
+    // If an earlier attempt was interrupted, the note exists already, and the user may have edited it since.
     if (!(await notes.findById(sessionId))) await notes.append(noteOf(entry))
   } catch (error) {
     if (isMoved) recordings.rollbackPromotedNoteRecording(sessionId)

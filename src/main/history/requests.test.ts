@@ -27,7 +27,7 @@ function ask(key: RequestKey, argument?: unknown): Promise<unknown> {
   return (handler as unknown as (page: null, argument: unknown) => Promise<unknown>)(null, argument)
 }
 
-test('an entry goes to the trash with its recording, comes back with it, and is deleted for good', async () => {
+test('an entry and its recording are moved to the trash, restored and permanently deleted together', async () => {
   expect(await ask('deleteHistory', 'first')).toMatchObject({ history: ['second'] })
   expect(home.files()).toContain('recordings/.trash/first.wav')
   expect(await ask('listDeletedHistory')).toMatchObject([{ sessionId: 'first' }])
@@ -40,7 +40,7 @@ test('an entry goes to the trash with its recording, comes back with it, and is 
   expect([home.stores.history.storedIds(), home.files()]).toEqual([[], []])
 })
 
-test('an entry becomes a note and takes its recording along', async () => {
+test('an entry that becomes a note keeps its recording', async () => {
   expect(await ask('convertToNote', 'first')).toMatchObject({
     history: ['second'],
     notes: ['first'],
@@ -49,7 +49,7 @@ test('an entry becomes a note and takes its recording along', async () => {
   await expect(ask('convertToNote', 'first')).rejects.toThrow('Entry not found')
 })
 
-test('an entry that can’t become a note stays whole', async () => {
+test('an entry that can’t become a note stays unchanged', async () => {
   vi.spyOn(home.stores.notes, 'append').mockImplementationOnce(() => {
     throw new Error('database or disk is full')
   })
@@ -58,7 +58,7 @@ test('an entry that can’t become a note stays whole', async () => {
   expect(home.files()).toContain('recordings/first.wav')
 })
 
-test('a note that was written in since an earlier attempt keeps its text', async () => {
+test('converting an entry again keeps the text of a note that was edited since the first attempt', async () => {
   home.addNote('first')
   home.stores.notes.updateText('first', 'written since')
   await ask('convertToNote', 'first')

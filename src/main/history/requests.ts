@@ -12,8 +12,8 @@ export interface HistoryRecordings extends MovedRecordings {
 }
 
 /**
- * The row changes before its recording goes, and after it came back: whatever ends a request half-way, no entry has lost
- * its sound.
+ * Answers the requests of pages about the history. An entry is changed before its recording is deleted, and
+ * after its recording was restored: if a request is interrupted, no entry has lost its recording.
  */
 export function historyRequests(
   stores: DatabaseStores | FallbackStores,

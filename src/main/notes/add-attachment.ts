@@ -25,7 +25,7 @@ export interface AttachmentKeeping {
 
 type Named = Pick<AddAttachmentRequest, 'fileName' | 'mimeType'>
 
-/** Why no note takes this file, null when one does. Its size is asked for only when its name is right. */
+/** Returns why a note can't have this file; `null` if it can. Calls `measure` only if the type is allowed. */
 export async function findRefusal(
   { fileName, mimeType }: Named,
   { stores, settings }: Pick<AttachmentKeeping, 'stores' | 'settings'>,
@@ -43,7 +43,7 @@ export async function findRefusal(
   return stores.kind === 'database' ? null : 'sqlite-required'
 }
 
-/** Looks at the file, copies it and only then records it: no record ever lacks its file. */
+/** Checks and copies the file, and only then stores its record: no record is ever without its file. */
 export async function addAttachment(
   request: AddAttachmentRequest,
   keeping: AttachmentKeeping,
@@ -74,7 +74,7 @@ export async function addAttachment(
     createdAt: new Date().toISOString(),
   }
   try {
-    // A large file takes its time: the notes may be others by now.
+    // If demo mode was switched on or off while a large file was copied, the store now has other notes.
     if (demoRevision !== currentDemoRevision()) throw new Error('the workspace has changed')
     keeping.stores.attachments.insert(sessionId, attachment)
   } catch (error) {

@@ -20,7 +20,7 @@ type WrittenAttachment = Pick<NoteAttachment, 'id' | 'filePath' | 'sizeBytes' | 
 export function noteAttachmentFiles(userDataFolder: string, disk = { copyFile, writeFile }) {
   const root = path.join(userDataFolder, 'note-attachments')
 
-  /** Throws for an id that names no folder of its own inside the root. */
+  /** Folder for the attachments of a note. Throws if the id would lead out of the root folder. */
   function noteAttachmentDir(sessionId: string): string {
     const folder = path.join(root, sessionId.replace(/[/\\]/g, ''))
     if (path.dirname(folder) !== root) throw new Error('invalid attachment session id')
@@ -39,7 +39,7 @@ export function noteAttachmentFiles(userDataFolder: string, disk = { copyFile, w
       return root
     },
 
-    /** Leaves no file behind when it fails. */
+    /** Writes the file of a new attachment. If that fails, no incomplete file is left. */
     async writeNoteAttachment(request: AddAttachmentRequest): Promise<WrittenAttachment> {
       const { sessionId, fileName, mimeType, sourcePath, sourceBuffer } = request
       const id = randomUUID()
@@ -59,10 +59,10 @@ export function noteAttachmentFiles(userDataFolder: string, disk = { copyFile, w
       }
     },
 
-    /** False when it is still there. */
+    /** Deletes the file of an attachment. Returns false if that fails. */
     removeNoteAttachmentFile(sessionId: string, filePath: string): boolean {
       try {
-        // Wherever the record leads, nothing outside this folder goes.
+        // Uses only the file name of the stored path, so that nothing outside the note's folder is deleted.
         rmSync(path.join(noteAttachmentDir(sessionId), path.basename(filePath)), { force: true })
         return true
       } catch {
@@ -70,7 +70,7 @@ export function noteAttachmentFiles(userDataFolder: string, disk = { copyFile, w
       }
     },
 
-    /** Gives the new path. Unlike a copy, it succeeds on a full disk. */
+    /** Moves a file to the folder of another note, which works even on a full disk. Returns the new path. */
     moveNoteAttachmentFile({ sessionId, filePath }: StoredAttachment, heirId: string): string {
       const name = path.basename(filePath)
       const file = path.join(noteAttachmentDir(sessionId), name)
@@ -80,7 +80,7 @@ export function noteAttachmentFiles(userDataFolder: string, disk = { copyFile, w
       return target
     },
 
-    /** False when there is nothing to remove or it can't be removed. */
+    /** Deletes the attachment folder of a note. Returns false if there is none or it can't be deleted. */
     removeNoteAttachmentsDir(sessionId: string): boolean {
       if (isDemoModeActive()) return false
       const folder = noteAttachmentDir(sessionId)
@@ -95,14 +95,14 @@ export function noteAttachmentFiles(userDataFolder: string, disk = { copyFile, w
   }
 }
 
-/** Whether a page may see an attachment that it names as one of this note. */
+/** Whether a page may load an attachment: it has to belong to the note that the page names. */
 export function checkAttachmentAccess(lookup: AttachmentLookup | null, sessionId: string): AttachmentAccess {
   if (!lookup) return { ok: false, status: 404, message: 'Not Found' }
   if (lookup.sessionId !== sessionId) return { ok: false, status: 403, message: 'Forbidden' }
   return { ok: true }
 }
 
-/** One that is gone already counts as removed. */
+/** Deletes a file. Resolves to false if that fails; a missing file counts as deleted. */
 export function removeFileQuietly(file: string): Promise<boolean> {
   return rm(file, { force: true }).then(
     () => true,
@@ -112,7 +112,7 @@ export function removeFileQuietly(file: string): Promise<boolean> {
 
 const NO_SIZE = { width: null, height: null }
 
-/** A camera held upright stores its picture lying, with a note how to turn it. */
+/** Size of a picture as it is shown. Cameras held upright store it sideways, with an orientation above 4. */
 async function shownSize(file: string): Promise<Pick<NoteAttachment, 'width' | 'height'>> {
   const size = await imageSizeFromFile(file).catch(() => null)
   if (!size?.width || !size.height) return NO_SIZE

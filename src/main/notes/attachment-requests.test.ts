@@ -86,7 +86,7 @@ async function add(request: Partial<AddAttachmentRequest>) {
   return answer.ok ? answer.attachment : answer.reason
 }
 
-/** Everything that lies in the folders of attachments, finished or not. */
+/** Names of all attachment files, including those of unfinished uploads. */
 const storedFiles = () =>
   ['note-attachments', 'attachment-uploads']
     .map(name => path.join(folder, name))
@@ -128,7 +128,7 @@ test.each([
   expect(readFileSync(filePath)).toEqual(PIXEL)
 })
 
-test('a picked file is added once, and only a picked one', async () => {
+test('a file that the user has picked can be added once, and no other file', async () => {
   const sourcePath = await pick('plan.pdf', 1)
   expect(await add({ sourcePath })).toMatchObject({ fileName: 'plan.pdf', sizeBytes: 1024 * 1024 })
   expect(await add({ sourcePath })).toBe('source-not-permitted')
@@ -136,7 +136,7 @@ test('a picked file is added once, and only a picked one', async () => {
   expect(storedFiles()).toHaveLength(1)
 })
 
-test('what a note refuses leaves no file and no record', async () => {
+test('a refused attachment leaves no file and no record', async () => {
   settings.attachmentBlockedExtensions = ['.PDF']
   expect(await add({ sourceBuffer: PIXEL })).toBe('blocked-extension')
   settings.attachmentBlockedExtensions = []
@@ -158,7 +158,7 @@ test('what a note refuses leaves no file and no record', async () => {
   expect(storedFiles()).toEqual([])
 })
 
-test('a file in pieces is asked about first, and goes once its note has it', async () => {
+test('an upload in pieces is checked before it begins, and its file is deleted once the note has a copy', async () => {
   const begin = (sizeBytes: number) => ask('beginAttachmentUpload', { fileName: 'photo.png', sizeBytes })
   expect(await begin(1024 * 1024 + 1)).toEqual({ ok: false, reason: 'size-exceeded' })
   const { sourcePath } = (await begin(PIXEL.length)) as { sourcePath: string }
@@ -173,7 +173,7 @@ test('a file in pieces is asked about first, and goes once its note has it', asy
   expect(storedFiles()).toHaveLength(1)
 })
 
-test('an attachment is opened, saved elsewhere and removed, but only as one of its own note', async () => {
+test('an attachment can be opened, saved elsewhere and removed, but only through its own note', async () => {
   const { id: attachmentId, filePath } = (await add({ sourceBuffer: PIXEL })) as {
     id: string
     filePath: string
@@ -198,7 +198,7 @@ test('an attachment is opened, saved elsewhere and removed, but only as one of i
   expect(await ask('openNoteAttachment', own)).toEqual({ ok: false, reason: 'not-found' })
 })
 
-test('another note gets a copy of a file, and none of what the page only claims to be one', async () => {
+test('an attachment can be copied to another note, but only from its own', async () => {
   const { id: attachmentId } = (await add({ sourceBuffer: PIXEL })) as { id: string }
   const copyOf = (source: AttachmentRequest) => ask('copyNoteAttachment', { sessionId: 'other', source })
   expect(await copyOf({ sessionId: 'note', attachmentId })).toMatchObject({ ok: true })
@@ -209,7 +209,7 @@ test('another note gets a copy of a file, and none of what the page only claims 
   expect(readFileSync(copy!.filePath)).toEqual(PIXEL)
 })
 
-test('pictures that were copied in an office program come with their text, but no other files of the user', async () => {
+test('pictures of a text that was copied in an office program are added, but no other files of the user', async () => {
   const temporary = path.join(folder, 'temporary')
   vi.stubEnv('TMPDIR', temporary)
   mkdirSync(temporary)
@@ -245,7 +245,7 @@ const startAgain = () =>
   removeUnusedAttachments({ attachments: stores.attachments, files: noteAttachmentFiles(folder) })
 const isStored = (id: string) => stores.attachments.findById(id) !== null
 
-test('a file that was taken out of its text leaves the note, can come back, and goes for good with the next start', async () => {
+test('a file that is removed from its text disappears from the note, can be restored, and is deleted at the next start', async () => {
   const { id, filePath } = (await add({ sourceBuffer: PIXEL })) as { id: string; filePath: string }
   const { id: neverShownId } = (await add({ sourceBuffer: PIXEL })) as { id: string }
   const listed = () => stores.notes.findById('note')?.attachments.map(({ id }) => id)
@@ -259,7 +259,7 @@ test('a file that was taken out of its text leaves the note, can come back, and 
   await startAgain()
   expect(existsSync(filePath)).toBe(true)
 
-  // After the text was stored, not at the same moment.
+  // The next attachment has to be newer than the saved text.
   await setTimeout(2)
   const { id: takenOutAtOnceId } = (await add({ sourceBuffer: PIXEL })) as { id: string }
   showIn('note')
@@ -274,7 +274,7 @@ test('a file that was taken out of its text leaves the note, can come back, and 
   expect([id, takenOutAtOnceId, neverShownId].map(isStored)).toEqual([false, false, true])
 })
 
-test('a file that was cut out can be pasted after the clock was set back', async () => {
+test('a file that was cut out can be pasted, even if the clock was set back', async () => {
   const { id: attachmentId } = (await add({ sourceBuffer: PIXEL })) as { id: string }
   showIn('note', attachmentId)
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 60 * 60 * 1000 })
@@ -283,7 +283,7 @@ test('a file that was cut out can be pasted after the clock was set back', async
   expect(await ask('copyNoteAttachment', { sessionId: 'other', source })).toMatchObject({ ok: true })
 })
 
-test('a file whose copy was not ready when the application quit stays until the other note has one', async () => {
+test('a pasted file that was not copied before the application quit is kept until the other note has a copy', async () => {
   vi.useFakeTimers({ toFake: ['Date'], now: Date.now() - 60 * 60 * 1000 })
   const { id: attachmentId } = (await add({ sourceBuffer: PIXEL })) as { id: string }
   showIn('note', attachmentId)

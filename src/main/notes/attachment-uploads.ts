@@ -7,8 +7,9 @@ import { removeFileQuietly } from './attachment-files'
 const PATIENCE_MS = 60_000
 
 /**
- * Large files that come from a page in pieces, so that neither side stands still. Each grows in a folder of its own until
- * a note takes it; one that a page left unfinished is removed after a while, or at the next start.
+ * Receives large attachments from pages in pieces, so that neither process is blocked. The pieces are
+ * collected in a file until a note takes it. If a page stops sending, the file is deleted after a minute, or
+ * at the next start.
  */
 export class AttachmentUploads {
   readonly #folder: string
@@ -22,7 +23,7 @@ export class AttachmentUploads {
     await rm(this.#folder, { recursive: true, force: true })
   }
 
-  /** Gives the path of a file that is still empty. */
+  /** Creates an empty file for a new upload, and returns its path. */
   async begin(): Promise<string> {
     const file = path.join(this.#folder, randomUUID())
     await mkdir(this.#folder, { recursive: true })
@@ -31,7 +32,9 @@ export class AttachmentUploads {
     return file
   }
 
-  /** False for a file that isn't growing here, or can't grow any more. */
+  /**
+   * Adds a piece to an upload. Resolves to false if there is no such upload, or the piece can't be written.
+   */
   async append(file: string, bytes: Uint8Array): Promise<boolean> {
     if (!this.#timers.has(file)) return false
     this.#keepForAWhile(file)
@@ -45,7 +48,7 @@ export class AttachmentUploads {
     }
   }
 
-  /** Does nothing with a path that is none of these files. */
+  /** Deletes the file of an upload. Ignores all other paths. */
   async end(file: string): Promise<void> {
     clearTimeout(this.#timers.get(file))
     if (this.#timers.delete(file)) await removeFileQuietly(file)

@@ -2,7 +2,7 @@ import type { AddAttachmentResult, CopyAttachmentRequest } from '#shared/notes/r
 import { type AttachmentKeeping, addAttachment } from './add-attachment'
 import { findAttachment } from './find-attachment'
 
-/** Files go with their note: another one that shows them needs copies of its own. */
+/** Copies an attachment to another note, which needs its own file: files are deleted with their note. */
 export async function copyAttachment(
   { sessionId, source }: CopyAttachmentRequest,
   keeping: Omit<AttachmentKeeping, 'permits'>,
@@ -11,6 +11,6 @@ export async function copyAttachment(
   if (typeof found === 'string') return { ok: false, reason: 'source-missing' }
   const { fileName, mimeType, filePath: sourcePath } = found
   const request = { sessionId, fileName, mimeType, sourcePath }
-  // The path comes from the application itself.
+  // Permit the path, because it comes from the application and not from a page.
   return addAttachment(request, { ...keeping, permits: { claim: path => path } })
 }

@@ -5,7 +5,7 @@ test.each([
   [[], 'Untitled'],
   [['<h1>Untitled</h1><p></p>', '<h1>Untitled 2</h1>'], 'Untitled 1'],
   [['<h1>Untitled thoughts</h1>', '<p>x</p><h1>Untitled</h1>', '<h1>Untitled1</h1>'], 'Untitled'],
-])('after notes that begin with %j comes %j', (bodies, heading) =>
+])('if there are notes that begin with %j, the heading of a new one is %j', (bodies, heading) =>
   expect(
     nextUntitledHeading(
       bodies.map(finalText => ({ finalText })),

@@ -10,7 +10,7 @@ import type { NotesStore } from '../database/stores'
 export async function createNote(notes: Pick<NotesStore, 'list' | 'append'>): Promise<AppSnapshot> {
   const revision = currentDemoRevision()
   const existing = await notes.list(currentUiLanguage())
-  // Demo mode swaps the notes underneath: the new one would land among others than those just read.
+  // If demo mode was switched on or off meanwhile, the store has other notes, and the new one isn't added.
   if (revision === currentDemoRevision())
     await notes.append(emptyNote(nextUntitledHeading(existing, mt('未命名'))))
   return broadcastSnapshot()
@@ -28,7 +28,7 @@ function emptyNote(heading: string): NoteEntry {
   }
 }
 
-/** The title with the lowest number that no note's heading has; the first one has none. */
+/** Returns the title with the lowest number that isn't in use yet: "Untitled", "Untitled 1" and so on. */
 export function nextUntitledHeading(notes: Pick<NoteEntry, 'finalText'>[], title: string): string {
   const taken = new Set(
     notes.map(note => {

@@ -3,20 +3,23 @@ const ENCODING_MARKS: [string, Buffer][] = [
   ['utf-16be', Buffer.from([0xfe, 0xff])],
 ]
 
-/** The text of a file that says at most at its beginning how it is encoded. Old Chinese programs write GB 18030. */
+/** Decodes UTF-16 with a byte order mark, UTF-8, Windows-1252, and GB 18030 from old Chinese programs. */
 export function decodeText(bytes: Buffer): string {
   const marked = ENCODING_MARKS.find(([, mark]) => bytes.subarray(0, mark.length).equals(mark))
   const text = new TextDecoder(marked?.[0]).decode(bytes)
-  // A text with a few broken bytes is still what it seems.
+  // It is UTF-8, with at most a few damaged bytes.
   if (marked || count(/\ufffd/g, text) <= count(/[^\0-\x7f\ufffd]/g, text)) return text
   const european = decodeEuropean(bytes)
-  // Its accents stand alone, while each Chinese character takes two bytes.
+  // In European texts, accented letters stand alone. Chinese characters have two such bytes each.
   if (!/[^\0-\x7f]{4}/.test(european)) return european
   const chinese = new TextDecoder('gb18030').decode(bytes)
   return chinese.includes('\ufffd') ? european : chinese
 }
 
-/** Windows-1252. Node takes that for Latin-1, where quotation marks and dashes are missing; its neighbour has them, too. */
+/**
+ * Decodes Windows-1252. Node takes it for Latin-1, which lacks quotation marks and dashes. Windows-1254 has
+ * them in the same places, so it decodes these.
+ */
 function decodeEuropean(bytes: Buffer): string {
   const neighbour = new TextDecoder('windows-1254')
   return bytes

@@ -1,5 +1,5 @@
-// Thousands of notes and their files take seconds to delete: they go a few at a time, so that a dictation can begin in
-// between.
+// Deletes notes and history entries with their files. Thousands of them take seconds, so they are deleted a
+// few at a time, and a dictation can start in between.
 import { setImmediate } from 'node:timers/promises'
 import { currentDemoRevision, isDemoModeActive } from '../base/demo-state'
 import { logError } from '../base/log'
@@ -15,7 +15,7 @@ export interface DeletedFiles {
   moveNoteAttachmentFile(attachment: StoredAttachment, heirId: string): string
 }
 
-/** Moves a note into the trash. Without a database there is none, and it is deleted for good. */
+/** Moves a note to the trash. Without a database there is no trash, and the note is permanently deleted. */
 export async function deleteNote(
   stores: DatabaseStores | FallbackStores,
   files: DeletedFiles & { softDeleteNoteRecordingFile(sessionId: string): unknown },
@@ -36,13 +36,16 @@ export async function deleteForGood(
   deleteNoteFiles(files, sessionId)
 }
 
-/** Deletes for good what lies in the trash now, notes and history entries. */
+/** Permanently deletes the notes and history entries that are in the trash now. */
 export async function emptyTrash(stores: DatabaseStores, files: DeletedFiles): Promise<void> {
   const { notes, history } = stores
   await deleteTrashed(stores, files, { notes: notes.trashedIds(), history: history.trashedIds() })
 }
 
-/** Deletes these notes and history entries for good, but for what leaves the trash meanwhile. Says how many went. */
+/**
+ * Permanently deletes the given notes and history entries, unless they are restored meanwhile. Returns how
+ * many were deleted.
+ */
 export async function deleteTrashed(
   { notes, history, attachments }: Pick<DatabaseStores, 'notes' | 'history' | 'attachments'>,
   files: DeletedFiles,
@@ -75,7 +78,7 @@ export async function deleteTrashed(
   return deleted
 }
 
-/** Files that other notes show don't go with their own. */
+/** Moves attachments that other notes show to these notes, so that they aren't deleted with their own. */
 function handOver(shared: SharedAttachment[], attachments: AttachmentsStore, files: DeletedFiles): void {
   if (isDemoModeActive()) return
   for (const file of shared) attachments.handOver(file, files.moveNoteAttachmentFile(file, file.heirId))
@@ -97,7 +100,7 @@ export function deleteNoteFiles(files: DeletedFiles, sessionId: string): void {
   files.removeNoteAttachmentsDir(sessionId)
 }
 
-/** Stops when demo mode puts other data in the place of those that were listed. */
+/** Calls `step` with a few ids at a time. Stops when demo mode replaces the data, or ends. */
 export async function inPortions(
   sessionIds: string[],
   demoRevision: number,

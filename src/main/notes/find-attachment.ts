@@ -3,7 +3,7 @@ import type { NoteAttachment } from '#shared/notes/records'
 import type { AttachmentRequest } from '#shared/notes/requests'
 import type { AttachmentsStore } from '../database/stores'
 
-/** The attachment with its file, or the code of what keeps a page from it. */
+/** Finds an attachment that a page requests. Returns an error code if the page can't have it. */
 export function findAttachment(
   attachments: Pick<AttachmentsStore, 'findById'>,
   { sessionId, attachmentId }: AttachmentRequest,

@@ -1,11 +1,12 @@
 /// <reference path="./turndown-plugin-gfm.d.ts" />
-// For what is exported without a page, whose converter knows more of the note's own markup.
+// Converts notes to Markdown when they are exported without a page. The converter of the pages supports more
+// of the notes' markup.
 import type TurndownService from 'turndown'
 import { isMarkup } from '#shared/text/html'
 
 let converter: Promise<TurndownService> | undefined
 
-/** Takes longer to load than a start may wait. */
+/** Loads the converter at the first export, because it would delay the start of the application. */
 async function loadConverter(): Promise<TurndownService> {
   const [{ default: Turndown }, { gfm }] = await Promise.all([
     import('turndown'),
@@ -13,7 +14,7 @@ async function loadConverter(): Promise<TurndownService> {
   ])
   const service = new Turndown({ headingStyle: 'atx', bulletListMarker: '-', codeBlockStyle: 'fenced' })
   service.use(gfm)
-  // Notes keep the mark of a task beside its text, not in it.
+  // Notes store in the attribute `data-checked` whether a task is done, not in the text of the task.
   for (const [isDone, mark] of [
     ['true', '[x]'],
     ['false', '[ ]'],
@@ -34,7 +35,7 @@ export async function convertNoteHtmlToMarkdown(html: string | null | undefined)
   return (await converter).turndown(html ?? '')
 }
 
-/** What the page has made of the note, even if that is nothing, or else the stored text. */
+/** Returns the Markdown from the page, even if it is empty, or else converts the stored text. */
 export async function markdownForExport({
   content,
   storeHtml,

@@ -1,4 +1,4 @@
-// Notes and their folders: what the pages may do with them.
+// Answers the requests of pages about notes and their folders.
 import type { Power } from '#desktop/contract'
 import type { Feature } from '../base/feature'
 import { mainState } from '../base/state'

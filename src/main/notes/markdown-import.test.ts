@@ -34,7 +34,7 @@ async function importText(markdown: string | Buffer): Promise<MarkdownImportPick
   return pickMarkdownForImport(desktop.dialogs, permits)
 }
 
-test('a text comes with what lies beside it, and with nothing from anywhere else', async () => {
+test('a text is imported with the linked files in its folder, and with none from anywhere else', async () => {
   write(
     'notes/map.png',
     'notes/pics/map.png',
@@ -78,7 +78,7 @@ test('a text comes with what lies beside it, and with nothing from anywhere else
   expect(assetPaths.map(file => permits.claim(file))).toEqual(assetPaths)
 })
 
-test('a file that is too large, or grows too large as text, is not taken', async () => {
+test('a file that is too large, or gets too large when it is decoded, is refused', async () => {
   const limit = 5 * 1024 * 1024
   expect(await importText('x'.repeat(limit))).toMatchObject({ assetPaths: [] })
   const tooLarge = { canceled: false, error: 'size-exceeded' }
@@ -95,12 +95,12 @@ test.each([
   ['damaged UTF-8 of Europe', Buffer.from('für große Füße').subarray(0, -2), 'für große Fü\ufffd'],
   ['Latin-1', Buffer.from('für Müller, préféré', 'latin1'), 'für Müller, préféré'],
   ['Windows-1252', Buffer.from('\x80 5 \x96 caf\xe9', 'latin1'), '€ 5 – café'],
-])('a text in %s is read as it was written, or nearly so', async (_encoding, bytes, markdown) =>
+])('a text in %s is decoded correctly, apart from damaged bytes', async (_encoding, bytes, markdown) =>
   expect(await importText(bytes)).toMatchObject({ markdown }),
 )
 
 test.each(['[', '[](', '[](x', '[](x(', '[a](<', '\\[', '[\n'])(
-  'half a megabyte of %j is read in a moment',
+  'half a megabyte of %j is parsed quickly',
   async piece => {
     expect(await importText(piece.repeat(500_000 / piece.length))).toMatchObject({ assetPaths: [] })
   },

@@ -1,5 +1,5 @@
-// A Markdown file comes in with the pictures and files that lie beside it. Links of a foreign text must not bring in
-// anything else: only what really lies in its folder is taken.
+// Imports a Markdown file with the pictures and files that it links to. Only files in its own folder are
+// imported: links in a text from somebody else could lead to private files.
 import { readFile, realpath, stat } from 'node:fs/promises'
 import path from 'node:path'
 import type { Dialogs } from '#desktop/contract'
@@ -32,7 +32,7 @@ export async function pickMarkdownForImport(
     const { size } = await stat(file)
     if (size > MARKDOWN_IMPORT_MAX_BYTES) return { canceled: false, error: 'size-exceeded' }
     const markdown = decodeText(await readFile(file))
-    // What isn't UTF-8 grows when it is read as such.
+    // A text in another encoding can get longer when it is decoded.
     if (Buffer.byteLength(markdown) > MARKDOWN_IMPORT_MAX_BYTES)
       return { canceled: false, error: 'size-exceeded' }
     const baseDir = await realpath(path.dirname(file))
@@ -44,7 +44,7 @@ export async function pickMarkdownForImport(
   }
 }
 
-/** The real paths of those linked files that lie in the folder, each once. `baseDir` has to be a real path itself. */
+/** Real paths of the linked files inside the folder, each once. `baseDir` must be a real path, too. */
 export async function resolveImportAssetPaths(baseDir: string, targets: string[]): Promise<string[]> {
   const found = new Set<string>()
   for (const target of targets) {

@@ -33,7 +33,7 @@ function ask(key: RequestKey, argument?: unknown): Promise<unknown> {
 }
 const hasAttachments = (id: string) => existsSync(path.join(home.folder, 'note-attachments', id))
 
-test('a note comes back from the trash with its recording, or without it when that is gone', async () => {
+test('a note is restored from the trash with its recording, or without it if that was deleted', async () => {
   expect(await ask('deleteNote', 'first')).toEqual({ second: true })
   expect(home.files()).toEqual(['note-recordings/.trash/first.ogg', 'note-recordings/second.ogg'])
   expect(await ask('listDeletedNotes')).toMatchObject([{ sessionId: 'first' }])
@@ -45,7 +45,7 @@ test('a note comes back from the trash with its recording, or without it when th
   expect(await ask('restoreNote', 'first')).toEqual({ first: false, second: true })
 })
 
-test('a change of a text counts only where it belongs', async () => {
+test('a change is only applied to the text for which it was made', async () => {
   const { notes } = home.stores
   notes.updateText('first', 'we meet at three')
   const { updatedAt, finalText } = notes.findById('first')!
@@ -61,13 +61,13 @@ test('a change of a text counts only where it belongs', async () => {
   expect(notes.findById('first')?.finalText).toBe('we meet at four')
 })
 
-test('a note that is deleted for good takes its files along', async () => {
+test('permanently deleting a note deletes its files', async () => {
   expect(await ask('permanentDeleteNote', 'first')).toEqual({ second: true })
   expect(home.files()).toEqual(['note-recordings/second.ogg'])
   expect([hasAttachments('first'), hasAttachments('second')]).toEqual([false, true])
 })
 
-test('a file that another note shows stays there when its own note is deleted for good', async () => {
+test('a file that another note shows is moved there when its own note is permanently deleted', async () => {
   const { notes, attachments } = home.stores
   const folderOf = (sessionId: string) => path.join(home.folder, 'note-attachments', sessionId)
   const file = {
@@ -96,7 +96,7 @@ test('a file that another note shows stays there when its own note is deleted fo
   expect(hasAttachments('first')).toBe(false)
 })
 
-test('what leaves the trash while it is being emptied is kept', async () => {
+test('notes that are restored while the trash is being emptied are kept', async () => {
   const many = Array.from({ length: 25 }, (_, index) => `note-${index}`)
   for (const id of many) {
     home.addNote(id)
@@ -116,7 +116,7 @@ test('what leaves the trash while it is being emptied is kept', async () => {
   expect(home.files()).toEqual(['note-recordings/first.ogg', 'note-recordings/second.ogg'])
 })
 
-test('the trash of the demonstration is not emptied in place of the one that was asked for', async () => {
+test('emptying the trash stops when demo mode replaces the data', async () => {
   home.addHistoryEntry('entry')
   for (const id of ['first', 'second']) home.stores.notes.softDelete(id)
   home.stores.history.softDelete('entry')
@@ -126,14 +126,14 @@ test('the trash of the demonstration is not emptied in place of the one that was
   expect(home.stores.history.trashedIds()).toEqual(['entry'])
 })
 
-test('all notes are cleared with their files, those in the trash too', async () => {
+test('clearing all notes deletes their files, also those of notes in the trash', async () => {
   await ask('deleteNote', 'second')
   expect(await ask('clearNotes')).toEqual({})
   expect(home.files()).toEqual([])
   expect(hasAttachments('first')).toBe(false)
 })
 
-test('a search answers with ids in their order, and a request that makes no sense with none', async () => {
+test('a search returns the ids of the best matches first, and none for an invalid request', async () => {
   home.stores.notes.updateText('first', '<p>apple pie</p>')
   home.stores.notes.updateText('second', '<p>apple</p>')
   expect(await ask('searchNotes', { query: 'apple', limit: 1 })).toEqual({ sessionIds: ['second'] })

@@ -15,8 +15,8 @@ export interface NoteFiles extends DeletedFiles {
 }
 
 /**
- * The row changes before its files go, and after they came back: whatever ends a request half-way, no note has lost its
- * sound.
+ * Answers the requests of pages about notes. A note is changed before its files are deleted, and after they
+ * were restored: if a request is interrupted, no note has lost its recording.
  */
 export function noteRequests(
   stores: DatabaseStores | FallbackStores,

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import { SourcePathPermits } from './source-path-permits'
 
-test('a permit is good once, for ten minutes', () => {
+test('a permit is valid once, for ten minutes', () => {
   const clock = { minutes: 0 }
   const permits = new SourcePathPermits(() => clock.minutes * 60_000)
   expect(permits.issue(['/a/../b.png', '/c.png', '/late.png'])).toEqual(['/b.png', '/c.png', '/late.png'])

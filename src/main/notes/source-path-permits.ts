@@ -2,7 +2,10 @@ import path from 'node:path'
 
 const PERMIT_TTL_MS = 10 * 60 * 1000
 
-/** What the user picked in a dialog, a page may hand over as a path: soon, and once. Other paths it can't name. */
+/**
+ * Permits for paths that a page may hand over, such as those of files that the user has picked in a dialog.
+ * Each is valid once, within ten minutes. Without them, a page could read any file of the user.
+ */
 export class SourcePathPermits {
   readonly #issued = new Map<string, number>()
   readonly #now: () => number
@@ -11,7 +14,7 @@ export class SourcePathPermits {
     this.#now = now
   }
 
-  /** Gives the paths as a page has to name them. */
+  /** Permits the paths, and returns them as absolute paths for the page. */
   issue(paths: string[]): string[] {
     const now = this.#now()
     for (const [issued, time] of this.#issued) if (isExpired(time, now)) this.#issued.delete(issued)
@@ -20,7 +23,7 @@ export class SourcePathPermits {
     return resolved
   }
 
-  /** Null for a path that is not permitted, or no longer. */
+  /** Uses up the permit for a path. Returns `null` if there is none or it has expired. */
   claim(sourcePath: string): string | null {
     const resolved = path.resolve(sourcePath)
     const time = this.#issued.get(resolved)

@@ -55,7 +55,7 @@ function purge(options: Partial<TrashPurgeOptions> = {}) {
   })
 }
 
-test('removes what has lain there longer than the user wants, with its files', async () => {
+test('a purge deletes what has been in the trash for longer than the user has set, with its files', async () => {
   expect(await purge()).toEqual({ notes: 1, history: 1, recordings: 1 })
   expect(deletedFiles).toEqual([
     'note recording expired',
@@ -78,7 +78,7 @@ test('removes what has lain there longer than the user wants, with its files', a
   expect(info).toHaveBeenCalledOnce()
 })
 
-test('leaves room for what the user does, and keeps what they take out of the trash meanwhile', async () => {
+test('a purge lets other work run in between, and keeps what the user restores meanwhile', async () => {
   const insertNote = db.prepare(`INSERT INTO notes (session_id, created_at, deleted_at) VALUES (?, '', ?)`)
   for (let index = 0; index < 10; index++) insertNote.run(`many ${index}`, justBefore)
   const takeOut = () => {
@@ -96,7 +96,7 @@ test('leaves room for what the user does, and keeps what they take out of the tr
   expect(files.permanentDeleteNoteRecordingFile).not.toHaveBeenCalledWith('recording')
 })
 
-test('what was deleted while the clock was ahead has its days once the clock has been right for as long', async () => {
+test('items that were deleted while the clock was ahead are purged when their days have passed on the correct clock', async () => {
   for (const id of ['recent', 'live']) notes.softDelete(id, '2099-01-01T00:00:00.000Z')
   notes.softDeleteRecording('recording', '2099-01-01T00:00:00.000Z')
   db.exec(`UPDATE history SET deleted_at = '2099'`)
@@ -130,7 +130,7 @@ test.each<[string, () => Partial<TrashPurgeOptions>]>([
   ],
   ['when the settings cannot be read', () => ({ readRetentionDays: () => Promise.reject(new Error('EIO')) })],
   ['when nobody knows what the user wants', () => ({ readRetentionDays: async () => null })],
-])('keeps everything %s', async (_, options) => {
+])('a purge keeps everything %s', async (_, options) => {
   expect(await purge(options())).toEqual({ notes: 0, history: 0, recordings: 0 })
   expect(deletedFiles).toEqual([])
   expect(notes.countDeleted()).toBe(2)

@@ -12,9 +12,9 @@ export interface TrashPurgeResult {
 }
 
 export interface SteadyClock {
-  /** The first start after the last jump of the clock; 0 when it never jumped. */
+  /** Time of the first start after the clock has last jumped; 0 if it never has. */
   steadySince: number
-  /** The last start before a jump ahead; 0 after a jump back. */
+  /** Time of the last start before the clock jumped ahead; 0 if it jumped back. */
   beforeJump: number
 }
 
@@ -30,7 +30,7 @@ export interface TrashPurgeOptions {
 
 const DAY_MS = 24 * 60 * 60 * 1000
 
-/** Removes for good what has lain in the trash longer than the user wants, with its files. */
+/** Permanently deletes what has been in the trash for longer than the user has set, with its files. */
 export async function purgeExpiredTrash({
   stores,
   readRetentionDays,
@@ -49,7 +49,7 @@ export async function purgeExpiredTrash({
     logger.warn('[nuv][trash] not purged: how long to keep trash is unknown')
     return purged
   }
-  // Demo mode has put its own data under the stores.
+  // If demo mode was switched on or off meanwhile, the stores now have other data.
   if (currentDemoRevision() !== demoRevision) return purged
   const { notes, history } = stores
   const time = now().getTime()
@@ -60,15 +60,15 @@ export async function purgeExpiredTrash({
   } else {
     logger.info('[nuv][trash] the clock has jumped: only what had its days before that is purged')
   }
-  // After a jump, the clock and the times of deletion may be wrong by years. For a user who starts the application once a year,
-  // every start counts as one.
+  // After a jump, the current time and the times of deletion can be wrong by years, so only items that had
+  // expired before it are deleted. If the application starts only once a year, every start counts as a jump.
   const cutOff = new Date((isSteady ? time : beforeJump) - keptMs).toISOString()
   const expired = { notes: idsOf(notes.listExpired(cutOff)), history: idsOf(history.listExpired(cutOff)) }
   const expiredRecordings = idsOf(notes.listRecordingExpired(cutOff))
   Object.assign(purged, await deleteTrashed(stores, files, expired))
   await inPortions(expiredRecordings, demoRevision, portion => {
     for (const sessionId of portion) {
-      // It may have left the trash meanwhile.
+      // The recording may have been restored meanwhile.
       if (!notes.findById(sessionId)?.recordingDeletedAt) continue
       files.permanentDeleteNoteRecordingFile(sessionId)
       notes.forgetRecording(sessionId)

@@ -3,7 +3,7 @@ import { NOTE_NOT_FOUND } from '#shared/notes/requests'
 import { installFakeDesktop } from '../base/testing/fake-desktop'
 import { UnsavedTexts } from './unsaved-texts'
 
-test('the session is held until every text is stored, or nobody wants it any more', async () => {
+test('the end of the session is held up until every text is saved or its note no longer exists', async () => {
   installFakeDesktop()
   const held: string[] = []
   const texts = new UnsavedTexts({

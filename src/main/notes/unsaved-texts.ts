@@ -2,7 +2,7 @@ import type { Power, Unsubscribe } from '#desktop/contract'
 import { NOTE_NOT_FOUND } from '#shared/notes/requests'
 import { mt } from '../base/language'
 
-/** For as long as texts wait for room on the disk, the desktop is to ask before it ends the session. */
+/** While a text can't be saved, as on a full disk, the desktop asks the user before it ends the session. */
 export class UnsavedTexts {
   readonly #power: Pick<Power, 'holdSession'>
   readonly #sessionIds = new Set<string>()
@@ -12,13 +12,13 @@ export class UnsavedTexts {
     this.#power = power
   }
 
-  /** Passes on what becomes of the attempt to store a text. */
+  /** Saves the text of a note with `store`, and keeps track of whether that worked. */
   async follow(sessionId: string, store: () => unknown): Promise<void> {
     try {
       await store()
       this.#settle(sessionId)
     } catch (error) {
-      // Then nobody tries again.
+      // The note no longer exists, so its text won't be saved again.
       if (error instanceof Error && error.message === NOTE_NOT_FOUND) this.#settle(sessionId)
       else this.#wait(sessionId)
       throw error

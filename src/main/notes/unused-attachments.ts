@@ -9,15 +9,16 @@ export interface UnusedAttachments {
 }
 
 /**
- * Deletes the files that were taken out of their texts before this start. An undo can bring back those that are taken out
- * from now on, so this runs before any page can change a note. Times wouldn't tell them apart: clocks get corrected.
+ * Deletes attachments that were removed from the text of their note before this start of the application.
+ * Undo can restore those that are removed from now on, so this runs before any page can change a note. The
+ * times of removal aren't reliable enough to tell them apart, because clocks get corrected.
  */
 export async function removeUnusedAttachments({ attachments, files }: UnusedAttachments): Promise<void> {
   if (isDemoModeActive()) return
   await inPortions(attachments.takenOutIds(), currentDemoRevision(), portion => {
     for (const id of portion) {
       const unused = attachments.findUnused(id)
-      // The file goes first: after a crash in between, the record still leads here.
+      // Delete the file first: after a crash in between, the next start still finds the record.
       if (unused && files.removeNoteAttachmentFile(unused.sessionId, unused.filePath)) {
         attachments.hardDelete(id)
       }

@@ -43,7 +43,7 @@ async function savePageDraft(...args: [UserSettings, UserSettings?, number?]): P
 
 const term = (canonical: string) => userDictionaryEntrySchema.parse({ canonical })
 
-test('a page’s draft and what others changed meanwhile are both kept', async () => {
+test('saving the draft of a page keeps settings that were changed elsewhere meanwhile', async () => {
   const base = await settings.update(stored => ({ ...stored, dictionary: [term('old'), term('kept')] }))
   await writer.applySettings(stored => ({
     ...stored,
@@ -59,7 +59,7 @@ test('a page’s draft and what others changed meanwhile are both kept', async (
   expect(saved.dictionary.map(({ canonical }) => canonical)).toEqual(['kept', 'synced'])
 })
 
-test('changes run one after another with all that follows from them, also after a failure', async () => {
+test('each change is completely applied before the next one, even after a failure', async () => {
   const order: unknown[] = []
   settingsChanged.mockImplementation(async ({ after }) => {
     order.push(`begin ${after.storageLimitMB}`)
@@ -72,7 +72,7 @@ test('changes run one after another with all that follows from them, also after 
   expect(order).toEqual(['begin 1', 'end 1', 'begin 2', 'end 2'])
 })
 
-test('only what changed takes effect', async () => {
+test('only changed settings are applied', async () => {
   const setLoginItem = vi.spyOn(desktop.app, 'setLoginItem')
   await writer.applySettings(stored => ({ ...stored, theme: 'dark' }))
   expect([desktop.theme.source(), setLoginItem.mock.calls, languageChanged.mock.calls]).toEqual([
@@ -84,7 +84,7 @@ test('only what changed takes effect', async () => {
   expect([setLoginItem.mock.calls, languageChanged.mock.calls]).toEqual([[[false]], [['zh']]])
 })
 
-test('a save counts although the desktop refuses the login item', async () => {
+test('settings are saved even if the desktop refuses the login item', async () => {
   vi.spyOn(console, 'warn').mockReturnValueOnce()
   vi.spyOn(desktop.app, 'setLoginItem').mockImplementation(() => {
     throw new Error('EACCES')
@@ -95,7 +95,7 @@ test('a save counts although the desktop refuses the login item', async () => {
   expect(languageChanged).toHaveBeenCalledWith('zh')
 })
 
-test('a save from a demonstration that is over writes nothing', async () => {
+test('a change that was requested in demo mode writes nothing after demo mode has ended', async () => {
   const base = await settings.read()
   getDemoModeStatus().revision = 2
   expect((await savePageDraft({ ...base, theme: 'dark' }, base, 1)).theme).toBe(base.theme)

@@ -1,5 +1,5 @@
-// Every change of the settings goes through here, one after another: it is stored, then the running application
-// is brought in line with it, then the pages learn of it.
+// Every change of the settings goes through here, one after another: it is stored, then applied to the
+// running application, then sent to the pages.
 import { Mutex } from 'async-mutex'
 import type { Application, Theme } from '#desktop/contract'
 import type { ResolvedUiLanguage } from '#shared/i18n/translate'
@@ -16,14 +16,14 @@ import type { SettingsStore } from './settings-store'
 export type SettingsUpdate = UserSettings | ((stored: UserSettings) => UserSettings)
 
 export interface ApplyOptions {
-  /** The demo revision that the change was made under: nothing is written when it is over. */
+  /** Demo revision at the time of the request. If demo mode was switched since, nothing is written. */
   demoRevision?: number
   skipDictionarySync?: boolean
 }
 
 export interface SettingsWriter {
   applySettings(update: SettingsUpdate, options?: ApplyOptions): Promise<AppSnapshot>
-  /** For changes of another kind that must not run beside one of the settings. */
+  /** Runs a task that must not overlap with a change of the settings. */
   withSettingsWriteLock<Result>(task: () => Promise<Result>): Promise<Result>
 }
 
@@ -31,7 +31,7 @@ interface SettingsEffects {
   settings: SettingsStore
   app: Pick<Application, 'setLoginItem'>
   theme: Pick<Theme, 'setSource'>
-  /** What the features do about a change; it never fails. */
+  /** Tells all features about a change. Resolves when they have applied it, and never rejects. */
   settingsChanged(change: SettingsChange): Promise<void>
   languageChanged(language: ResolvedUiLanguage): Promise<void>
 }
@@ -39,7 +39,7 @@ interface SettingsEffects {
 export function createSettingsWriter(effects: SettingsEffects): SettingsWriter {
   const lock = new Mutex()
   return {
-    // The demo revision is that of the request, not that of the moment when its turn comes.
+    // Use the demo revision at the time of the request, since the change may have to wait for its turn.
     applySettings: (update, { demoRevision = currentDemoRevision(), skipDictionarySync = false } = {}) =>
       lock.runExclusive(() => runApplySettings(effects, update, { demoRevision, skipDictionarySync })),
     withSettingsWriteLock: task => lock.runExclusive(task),
@@ -70,7 +70,10 @@ async function runApplySettings(
   return broadcastSnapshot()
 }
 
-/** The settings are stored by now: a folder that can't be written must not make the save look failed. */
+/**
+ * Sets whether the application starts at login. The settings are already stored, so a failure is only logged:
+ * the page must not say that saving has failed.
+ */
 function setLoginItem(app: SettingsEffects['app'], openAtLogin: boolean): void {
   try {
     app.setLoginItem(openAtLogin)
@@ -79,7 +82,7 @@ function setLoginItem(app: SettingsEffects['app'], openAtLogin: boolean): void {
   }
 }
 
-/** What a page's draft makes of the stored settings; `base` is what the draft started from. */
+/** Merges the draft of a page into the stored settings. `base` holds those that the draft started from. */
 export function reconcileDraftSave(
   draft: UserSettings,
   base: UserSettings | null | undefined,

@@ -22,7 +22,7 @@ export function settingsRequests(
     saveSettings: (_page, draft, base, demoRevision) =>
       applySettings(stored => reconcileDraftSave(draft, base, stored), { demoRevision }),
 
-    // Ahead of the saved settings, so that all windows change their colours together.
+    // Applies a theme before the settings are saved, so that all windows change their colours together.
     setNativeTheme(_page, preference) {
       theme.setSource(themeSource(preference))
       for (const window of [mainState.hudWindow, mainState.capsuleWindow, mainState.agentWindow]) {

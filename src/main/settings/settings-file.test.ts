@@ -26,7 +26,7 @@ test.each<[Record<string, unknown>, Partial<UserSettings>, string[]?]>([
     ['dictionary'],
   ],
   [{ dictionary: null, lostSettings: ['storageLimitMB'] }, {}, ['storageLimitMB', 'dictionary']],
-])('%j costs only what is wrong in it', (stored, kept, lostSettings) => {
+])('%j loses only its invalid values', (stored, kept, lostSettings) => {
   expect(salvageSettings({ theme: 'dark', hotkey: defaults.hotkey, ...stored }, defaults)).toEqual({
     ...defaults,
     theme: 'dark',
@@ -39,7 +39,7 @@ function dictionaryEntry(canonical: string) {
   return { ...term, canonical, alias: null, enabled: true, source: 'manual' as const, hitCount: 0 }
 }
 
-test('whatever stands in the file, settings come out that read again unchanged', () => {
+test('whatever is in the file, the repaired settings are valid and stay the same when they are read again', () => {
   const stored = fc.oneof(
     fc.jsonValue(),
     fc.dictionary(fc.constantFrom(...Object.keys(defaults), 'lostSettings'), fc.jsonValue()),

@@ -47,7 +47,7 @@ describe('the first read of a run', () => {
     expect(await storedSettings()).toEqual(settings)
   })
 
-  test('replaces Shift as a key where each capital letter would press it', async () => {
+  test('replaces Shift alone as a hotkey if the desktop hides what is typed', async () => {
     await writeFile(file, JSON.stringify({ hotkey: 'LeftShift', hotkeySecondary: 'RightControl' }))
     const suited = {
       hotkey: 'CommandOrControl+Shift+Space',
@@ -58,7 +58,7 @@ describe('the first read of a run', () => {
     expect(await openStore().read()).toMatchObject(suited)
   })
 
-  test('gives the settings when the disk is full, and the next change reaches the file', async () => {
+  test('returns the settings even if the disk is full, and the next change writes them', async () => {
     vi.spyOn(console, 'warn').mockReturnValue()
     await writeFile(file, '{"theme":"dark","outputMode":"verbatim"}')
     let diskIsFull = true
@@ -73,14 +73,14 @@ describe('the first read of a run', () => {
   })
 })
 
-test('settings that have vanished give no reason to delete anything, those of a first start do', async () => {
+test('if the settings file was lost, its defaults do not count as chosen, but at a first start they do', async () => {
   expect(await openStore({ hasRunBefore: () => false }).readChosen('trashRetentionDays')).toBe(30)
   await rm(file)
   expect(await openStore({ hasRunBefore: () => true }).readChosen('trashRetentionDays')).toBeNull()
   expect(await openStore({ hasRunBefore: () => true }).readChosen('storageLimitMB')).toBeNull()
 })
 
-test('after damaged settings only what the user has changed since counts as chosen, at later starts too', async () => {
+test('after damaged settings, only those that the user has changed since count as chosen, even at later starts', async () => {
   vi.spyOn(console, 'warn').mockReturnValue()
   await writeFile(file, '{"storageLimitMB":0')
   const store = openStore()
@@ -98,7 +98,7 @@ test('after damaged settings only what the user has changed since counts as chos
 })
 
 describe('changes', () => {
-  test('made at the same time all count, past one that fails', async () => {
+  test('that are made at the same time are all applied, apart from one that fails', async () => {
     const store = openStore()
     const add = (extension: string) =>
       store.update(current => ({
@@ -114,7 +114,7 @@ describe('changes', () => {
     expect(await storedSettings()).toEqual(await store.read())
   })
 
-  test('that answer nothing write nothing, and callers cannot change what the store keeps', async () => {
+  test('that return nothing write nothing, and callers cannot change the stored settings', async () => {
     const store = openStore()
     const settings = await store.read()
     const { ino } = await stat(file)
@@ -127,7 +127,7 @@ describe('changes', () => {
     expect((await stat(file)).ino).toBe(ino)
   })
 
-  test('are known at once, however long the disk takes for them', async () => {
+  test('take effect before the disk has written them', async () => {
     await openStore().read()
     let finishWriting = () => {}
     const written = new Promise<void>(resolve => {
@@ -143,7 +143,7 @@ describe('changes', () => {
     await Promise.all(changes)
   })
 
-  test('count no more when the disk has refused them', async () => {
+  test('are undone if they cannot be written', async () => {
     const store = openStore({
       hasRunBefore: () => true,
       files: { writeFile: () => Promise.reject(new Error('full')) },
@@ -154,7 +154,7 @@ describe('changes', () => {
     )
     expect(await Promise.allSettled(changes)).toMatchObject([{ status: 'rejected' }, { status: 'rejected' }])
     expect(await store.read()).toEqual(before)
-    // Nobody has chosen the limit that counts again: nothing may be deleted for it.
+    // The restored limit is a default that the user has never chosen: nothing may be deleted because of it.
     expect(await store.readChosen('storageLimitMB')).toBeNull()
   })
 
@@ -167,7 +167,7 @@ describe('changes', () => {
   })
 })
 
-describe('a demonstration', () => {
+describe('demo mode', () => {
   test('changes only its own settings', async () => {
     const store = openStore()
     const settings = await store.read()
@@ -184,7 +184,7 @@ describe('a demonstration', () => {
     expect(install).toHaveBeenCalledTimes(2)
   })
 
-  test('with unusable settings never starts', async () => {
+  test('does not start with invalid settings', async () => {
     const store = openStore()
     const install = vi.fn()
     const overlay = { ...(await store.read()), attachmentMaxMB: 0 }
@@ -192,7 +192,7 @@ describe('a demonstration', () => {
     expect(install).not.toHaveBeenCalled()
   })
 
-  test('reads a broken file as the defaults and leaves it for the next read to set aside', async () => {
+  test('reads a broken file as the defaults, and leaves its repair to the next normal read', async () => {
     const store = openStore()
     await writeFile(file, '{')
     expect(await store.readForDemoMode()).toMatchObject({ dealerAdblockListsInitialized: true })

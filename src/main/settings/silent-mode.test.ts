@@ -4,7 +4,7 @@ import { silentModePayload } from './silent-mode'
 test.each([
   ['windows', ['app.exe', 'other']],
   ['macos', ['App.exe', 'app.exe', 'other']],
-] as const)('on %s the runtime gets each application once', (platform, identifiers) => {
+] as const)('on %s the runtime program gets each application once', (platform, identifiers) => {
   const apps = [' App.exe', 'app.exe ', ' ', 'other', 'other'].map(identifier => ({ identifier, name: '' }))
   const silentMode = { enabled: true, apps } as Parameters<typeof silentModePayload>[0]['silentMode']
   expect(silentModePayload({ silentMode }, platform)).toEqual({ enabled: true, identifiers })

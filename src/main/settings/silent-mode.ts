@@ -1,4 +1,5 @@
-// In silent mode the runtime program leaves the applications alone that the user has listed.
+// In silent mode, the runtime program ignores the hotkeys while an application that the user has listed has
+// the focus.
 import type { UserSettings } from '#shared/settings/schema'
 import { deepEqual } from '#shared/snapshot/deep-equal'
 import type { Feature } from '../base/feature'

@@ -18,7 +18,7 @@ export interface DesktopForCards {
 const PNG_ADDRESS = 'data:image/png;base64,'
 const MAX_ADDRESS_CHARS = 8 * 1024 * 1024
 
-/** Takes the picture of the figures out of the page: to the clipboard, or into a file. */
+/** Copies or saves a picture of the user's statistics, which the page has drawn. */
 export function cardRequests(
   desktop: DesktopForCards,
 ): Pick<RequestHandlers, 'copyStatsImage' | 'saveStatsImage'> {
@@ -60,7 +60,7 @@ export function cardRequests(
   }
 }
 
-/** Null for anything but a whole PNG of a sensible size. */
+/** Decodes the picture. `null` if it isn't a complete PNG or is too large. */
 function decodeStatsImage(value: unknown, images: DesktopForCards['images']): Uint8Array | null {
   if (typeof value !== 'string' || value.length > MAX_ADDRESS_CHARS || !value.startsWith(PNG_ADDRESS))
     return null

@@ -34,8 +34,8 @@ async function ask<Key extends RequestKey>(
   return handler(null, ...args)
 }
 
-describe('the figures', () => {
-  test('are those of the user and of the time zone, also when the access token has expired', async () => {
+describe('the statistics', () => {
+  test('are those of the user in the given time zone, even if the access token has expired', async () => {
     const ada = await TestUser.register(backend, 'ada@example.com')
     await backend.set({ accessTokenSeconds: 0 })
     await ada.refresh()
@@ -51,27 +51,27 @@ describe('the figures', () => {
     [{ days: 0 }, 'validation_error:stats_query'],
     [{ tz: '   ' }, 'validation_error:stats_query'],
     [{}, 'unauthenticated'],
-  ])('asked for with %j by nobody are refused as %s', async (query, code) => {
+  ])('requested with %j while signed out fail with %s', async (query, code) => {
     expect(await ask('getDictationStats', query)).toMatchObject({ ok: false, code })
   })
 
-  test('that make no sense are told as a failure', async () => {
+  test('are reported as a failure if the response makes no sense', async () => {
     await here.signIn(await TestUser.register(backend, 'bob@example.com'))
     vi.spyOn(globalThis, 'fetch').mockResolvedValue(Response.json({ total_words: -1 }))
     expect(await ask('getDictationStats')).toMatchObject({ ok: false, code: 'network_error' })
   })
 
-  test('of the demonstration are its own', async () => {
+  test('come from the demo data in demo mode', async () => {
     setDemoWorkspace({ statistics: ({ days }) => ({ totalWords: days }) } as DemoWorkspace)
     expect(await ask('getDictationStats', { days: 5 })).toMatchObject({ ok: true, stats: { totalWords: 5 } })
   })
 })
 
-describe('the card', () => {
+describe('the picture of the statistics', () => {
   const png = PNG.sync.write(new PNG({ width: 3, height: 2 }))
   const card = `data:image/png;base64,${png.toString('base64')}`
 
-  test('lies on the clipboard, and in the file that the user has named', async () => {
+  test('is copied to the clipboard, and saved to the file that the user has chosen', async () => {
     expect(await ask('copyStatsImage', card)).toEqual({ ok: true })
     expect(Buffer.from((await here.desktop.clipboard.readPng())!)).toEqual(png)
 
@@ -84,7 +84,7 @@ describe('the card', () => {
     ['year.png', 'year.png'],
     ['../year.png', /^Nuvra-Stats-\d{4}-\d\d-\d\d\.png$/],
     ['my year.png', /^Nuvra-Stats-/],
-  ])('named %j is offered on the desktop as %s', async (defaultName, offered) => {
+  ])('with the name %j is proposed on the desktop as %s', async (defaultName, offered) => {
     const save = vi.spyOn(here.desktop.dialogs, 'save')
     expect(await ask('saveStatsImage', { dataUrl: card, defaultName })).toEqual({ ok: false, canceled: true })
     const [options] = save.mock.calls[0] as unknown as [{ defaultPath: string }]

@@ -12,13 +12,13 @@ import type { RequestHandlers } from '../base/requests'
 
 export interface AccountOfFigures {
   client: Pick<AuthorizedClient, 'request'>
-  /** What else is known of the account may be as old as a token that had expired. */
+  /** Called after an expired access token was renewed, since the stored profile may be just as old. */
   refreshProfile: () => void
 }
 
 const statsReplySchema = dictationStatsSchema.extend({ daily: dictationStatsSchema.shape.daily.default([]) })
 
-/** The figures of the user's dictations, as the back end counts them. */
+/** Answers requests for the statistics of the user's dictations, which the back end counts. */
 export function statsRequests(account: AccountOfFigures): Pick<RequestHandlers, 'getDictationStats'> {
   return {
     async getDictationStats(_page, input = {}) {

@@ -21,7 +21,7 @@ export interface ExportedEntry {
 
 interface ExportOptions extends Pick<ExportNoteTextPayload, 'format' | 'content'> {
   dialogTitle: string
-  /** What the proposed file name begins with. */
+  /** Beginning of the proposed file name. */
   fileBase: string
 }
 
@@ -64,7 +64,7 @@ export async function exportEntryText(
   return { ok: true }
 }
 
-/** To the second. */
+/** The time for a file name, to the second. */
 function fileNameTime(createdAt: string): string {
   const time = new Date(createdAt)
   const known = Number.isNaN(time.getTime()) ? new Date() : time

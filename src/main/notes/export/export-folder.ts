@@ -7,7 +7,10 @@ import { flushContent } from '../../base/flush'
 export const exportFiles = { access, copyFile, flushContent, mkdir, readdir, rm, writeFile }
 export type ExportFiles = typeof exportFiles
 
-/** In lower case, as `uniqueExportName` takes them. A note may stand there as a file or as a folder. */
+/**
+ * Names that a new note can't have in this folder, in lower case for `uniqueExportName`. They also count
+ * without `.md`, because a note is exported as a file or as a folder.
+ */
 export async function takenNames(folder: string, files: ExportFiles): Promise<Set<string>> {
   const names = await files.readdir(folder).catch(() => [])
   return new Set(names.map(name => name.toLowerCase()).flatMap(name => [name, name.replace(/\.md$/, '')]))
@@ -18,7 +21,7 @@ export async function hasFiles(attachments: NoteAttachment[], files: ExportFiles
   return found.includes(true)
 }
 
-/** Replaces nothing, and leaves no half of a note behind. */
+/** Writes a note to a new file. Never replaces an existing file, and leaves no incomplete one. */
 export async function writeNoteFile(file: string, markdown: string, files: ExportFiles): Promise<void> {
   try {
     await files.writeFile(file, markdown, { flag: 'wx', flush: true })
@@ -29,7 +32,7 @@ export async function writeNoteFile(file: string, markdown: string, files: Expor
   }
 }
 
-/** Gives the number of attachments that are missing there. */
+/** Writes a note and its attachments to a new folder. Returns how many attachments couldn't be copied. */
 export async function writeBundle(
   folder: string,
   markdown: string,

@@ -1,5 +1,5 @@
-// Notes as Markdown in a folder of the user's choice. A note with files gets a folder of its own: "note.md", and its
-// files in "assets", where the links of the page's Markdown lead.
+// Exports notes as Markdown to a folder that the user chooses. A note with attachments gets a folder of its
+// own: the text is in "note.md", and the files are in "assets", where the links in the text lead.
 import path from 'node:path'
 import type { Dialogs } from '#desktop/contract'
 import { sanitizeFileName, uniqueExportName } from '#shared/notes/file-names'
@@ -49,7 +49,7 @@ export async function writeNoteMarkdownBundle(
   return { ok: true, missingFiles }
 }
 
-/** Remembers the folders of its exports, since thousands of notes come in many requests. */
+/** Exports many notes. Thousands of them come in several requests, so the chosen folder is remembered. */
 export class MarkdownBatches {
   readonly #services: MarkdownExportServices
   readonly #folders: string[] = []
@@ -66,7 +66,10 @@ export class MarkdownBatches {
   }
 }
 
-/** A note that can't be written is left out; a full disk ends the export, and what is written stays. */
+/**
+ * Writes the notes to the folder. Skips a note that can't be written. A full disk ends the export, and the
+ * notes that are already written stay.
+ */
 async function writeNotes(
   items: ExportNotesMarkdownBatchPayload['items'],
   folder: string,

@@ -2,19 +2,19 @@ import type { Windows } from '#desktop/contract'
 import { endsWithin } from '../../base/ends-within'
 import { PDF_STYLE } from './pdf-style'
 
-/** A picture from the web may never come: then the rest is printed. */
+/** Time until a note is printed without the pictures that haven't loaded from the web. */
 const PICTURES_PATIENCE_MS = 20_000
 
-/** The pictures that notes may hold are shown. Whatever else came with a note neither runs nor is loaded. */
+/** Allows the pictures of a note. Scripts and all other content that came with the note are blocked. */
 const POLICY = `default-src 'none'; style-src 'unsafe-inline'; img-src http: https: nuv-note-attachment:; base-uri 'none'; form-action 'none'`
 
 export interface PrintedNote {
-  /** Stands in the title bar of the reader. */
+  /** Shown in the title bar of the PDF reader. */
   title: string
   html: string
 }
 
-/** Prints a note in a window that nobody sees and that takes nobody's focus. */
+/** Prints a note to a PDF in a hidden window that doesn't take the focus. */
 export async function printPdf(windows: Pick<Windows, 'create'>, note: PrintedNote): Promise<Uint8Array> {
   const window = windows.create({ width: 800, height: 600, show: false, page: {} })
   window.page.onNavigation(event => event.preventDefault())

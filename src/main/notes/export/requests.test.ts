@@ -33,7 +33,7 @@ function note(sessionId: string, finalText: string, attachments: NoteAttachment[
   }
   return noteEntrySchema.parse(entry)
 }
-/** The file is there unless it is said to be missing. */
+/** Creates the file of the attachment, too, unless it is to be missing. */
 function attachment(id: string, fileName: string, isMissing = false): NoteAttachment {
   const filePath = path.join(folder, `${id}.pdf`)
   if (!isMissing) writeFileSync(filePath, fileName)
@@ -70,14 +70,14 @@ test.each([
   expect(written()).toBe(text)
 })
 
-test('what the page has made of a note is written, even if it is nothing', async () => {
+test('the text from the page is exported, even if it is empty', async () => {
   notes = [note('one', '<p>old</p>')]
   await ask('exportNoteText', { sessionId: 'one', format: 'md', content: '' })
   expect(written()).toBe('')
   await expect(ask('exportNoteText', { sessionId: 'gone', format: 'md' })).rejects.toThrow('Note not found')
 })
 
-test('a note goes to a folder with its files, under the names that its links have', async () => {
+test('a note is exported to a folder with its files, which have the names that its links use', async () => {
   const files = [
     attachment('a', 'report[1].pdf'),
     attachment('b', 'Report[1].pdf'),
@@ -99,7 +99,7 @@ test('a note goes to a folder with its files, under the names that its links hav
   expect(exported()).toContain('A & B C-01234567/note.md')
 })
 
-test('many notes go to one folder: none replaces another or what was there', async () => {
+test('many notes are exported to one folder, and replace neither each other nor existing files', async () => {
   notes = [note('a', '<p>Same</p>'), note('b', '<p>same</p>', [attachment('b', 'b.pdf')])]
   await exportFiles.mkdir(path.join(folder, 'chosen'))
   writeFileSync(path.join(folder, 'chosen/Other.md'), 'mine')
@@ -118,7 +118,7 @@ test('many notes go to one folder: none replaces another or what was there', asy
   expect(written('Other.md')).toBe('mine')
 })
 
-test('the notes of one export go to one folder, whatever is chosen for another meanwhile', async () => {
+test('all notes of an export go to the same folder, even if another export begins meanwhile', async () => {
   const batches = new MarkdownBatches({ dialogs: desktop.dialogs, readNotes: async () => [] })
   const write = (name: string, batch?: number) =>
     batches.write({ items: [{ sessionId: name, markdown: name }], batch })
@@ -133,7 +133,7 @@ test('the notes of one export go to one folder, whatever is chosen for another m
   expect(await write('unwanted')).toMatchObject({ ok: false })
 })
 
-test('a full disk ends the export: what is whole stays, and the answer says how much that is', async () => {
+test('a full disk ends the export: complete notes are kept, and the answer tells how many there are', async () => {
   const chosen = path.join(folder, 'chosen')
   await exportFiles.mkdir(chosen)
   const writeFile = vi.fn(async (file: string) => {
@@ -166,7 +166,7 @@ test('a note that can’t be printed leaves neither a window nor a file', async 
   expect(existsSync(path.join(folder, 'chosen'))).toBe(false)
 })
 
-test('nothing is written when the user changes their mind', async () => {
+test('nothing is written if the user cancels the dialog', async () => {
   notes = [note('one', 'text')]
   Object.assign(desktop.answers, { open: [], save: undefined })
   const item = { sessionId: 'one', markdown: 'text' }
