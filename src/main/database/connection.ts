@@ -86,7 +86,7 @@ export class LocalDatabase {
       // quits.
       eraseFormerTexts(file)
     } catch (error) {
-      this.logger.warn('[nuv][db] what earlier versions deleted is still in the file', error)
+      this.logger.warn('[nuv][db] texts that earlier versions deleted could not be erased', error)
     }
     try {
       file.pragma('wal_checkpoint(TRUNCATE)')
@@ -157,7 +157,7 @@ export class LocalDatabase {
     } catch (error) {
       connection.close()
       if (!(error instanceof NewerDatabaseError && bringBackFormerFile(this.databasePath))) throw error
-      this.logger.warn('[nuv][db] took back the file of before a version that never showed a window')
+      this.logger.warn('[nuv][db] restored the database from before an update that never showed a window')
       return this.openFile()
     }
   }

@@ -89,7 +89,7 @@ export class WriteAheadLog {
     const workerData = { sqlite, file: this.#databasePath, isAtWork: this.#isAtWork }
     const thread = new Worker(program, { eval: true, workerData }).on('error', error => {
       this.#isAtWork[0] = 0
-      this.#logger.warn('[nuv][db] the log could not be emptied', error)
+      this.#logger.warn('[nuv][db] the write-ahead log could not be emptied', error)
     })
     thread.unref()
     this.#emptied = new Promise(resolve => thread.on('exit', resolve))

@@ -61,7 +61,7 @@ export async function deleteTrashed(
       handOver(ofNote, attachments, files)
       return true
     } catch (error) {
-      logError('[nuv] a note stays in the trash, since another one shows its files', error)
+      logError('[nuv] a note stays in the trash: files that another one shows could not be moved', error)
       return false
     }
   }

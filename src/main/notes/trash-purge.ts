@@ -58,7 +58,7 @@ export async function purgeExpiredTrash({
   if (isSteady) {
     for (const trash of [notes, history]) trash.limitTrashTimes(new Date(time).toISOString())
   } else {
-    logger.info('[nuv][trash] the clock has jumped: only what had its days before that is purged')
+    logger.info('[nuv][trash] the clock has jumped: only items that expired before that are purged')
   }
   // After a jump, the current time and the times of deletion can be wrong by years, so only items that had
   // expired before it are deleted. If the application starts only once a year, every start counts as a jump.
