@@ -1,4 +1,4 @@
--- The lists and counts of notes and history, live and in the trash, each in its own order.
+-- Indexes for the sorted lists and the counts of notes and history entries, in the trash and outside.
 CREATE INDEX IF NOT EXISTS idx_notes_live_sort ON notes (COALESCE(updated_at, created_at) DESC)
   WHERE deleted_at IS NULL;
 CREATE INDEX IF NOT EXISTS idx_notes_deleted_sort ON notes (deleted_at DESC) WHERE deleted_at IS NOT NULL;

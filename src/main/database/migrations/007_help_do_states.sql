@@ -1,4 +1,5 @@
--- Gives every to-do one state, and what is still to be sent, reminded or inferred a phase each.
+-- Gives every to-do a state, and a phase each to its unsent change and its reminder. An account gets a phase for
+-- its request to infer to-dos from a text.
 -- A check whose value is NULL would pass: the checks compare with IS, which never gives NULL.
 CREATE TABLE help_do_accounts_next (
   owner TEXT PRIMARY KEY,
@@ -123,7 +124,7 @@ SELECT
   END
 FROM lifecycles;
 
--- The to-dos go first: dropping their accounts would delete them one by one.
+-- Drop the to-dos first: dropping their accounts would delete them one by one.
 DROP TABLE help_do_todos;
 DROP TABLE help_do_accounts;
 ALTER TABLE help_do_accounts_next RENAME TO help_do_accounts;

@@ -1,4 +1,4 @@
--- What was sent stays with its to-do until the server has acknowledged it.
+-- Stores the last request for each to-do until the server has acknowledged it.
 ALTER TABLE help_do_todos ADD COLUMN upload_json TEXT NOT NULL DEFAULT '{"phase":"idle"}' CHECK (
   (
     CASE json_extract(upload_json, '$.phase')
