@@ -6,10 +6,7 @@ const PAGE = `data:text/html,<body style="font: 40px sans-serif">${'All is well.
 
 export const bareBrowserFolder = (desktop: VirtualDesktop) => path.join(desktop.folder, 'bare-browser')
 
-/**
- * Opens a single Chromium window with a text. Its cost is the lower limit for any application based on
- * Chromium.
- */
+/** Opens one Chromium window with a text. No application based on Chromium can cost less. */
 export function launchBareBrowser(desktop: VirtualDesktop): ChildProcess {
   return desktop.launch('chromium', [
     `--user-data-dir=${bareBrowserFolder(desktop)}`,

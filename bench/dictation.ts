@@ -23,8 +23,7 @@ const FIRST_LINE = { x: 30, y: 50, width: 200, height: 60 }
 export async function measureDictation(): Promise<Measurement[]> {
   const user = await DictatingUser.start()
   const witness = await Witness.open(user.desktop)
-  // `FIRST_LINE` expects the editor in the corner of the screen, but the window manager may have put it
-  // anywhere.
+  // `FIRST_LINE` expects the editor in the corner, but the window manager may have put it anywhere.
   await user.desktop.run('xdotool', 'windowmove', String(user.editor.windowId), '0', '0')
   try {
     const starts = []

@@ -14,10 +14,7 @@ import { Witness } from './witness'
 const STARTS = 5
 const REQUESTS = 15
 const MOST_START_TIMES = 1.3
-/**
- * An empty account answers in 17 ms on an idle machine. Three times as long, about 50 ms, still feels
- * immediate.
- */
+/** On an idle machine an empty account answers in 17 ms, and 50 ms still feel immediate. */
 const MOST_ANSWER_TIMES = 3
 
 /**

@@ -11,10 +11,7 @@ export function median(values: number[]): number {
   return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!
 }
 
-/**
- * Calls several functions in turns and returns the values of each. A busy machine then slows down all of them
- * alike.
- */
+/** Calls functions in turns and returns the values of each: a busy machine then slows down all of them. */
 export async function takeTurns<Value>(
   rounds: number,
   ...runs: (() => Promise<Value> | Value)[]

@@ -5,9 +5,7 @@ import type { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop
 const SAMPLES_PER_MS = 16
 const SECONDS_OF_NOISE = 3
 const LOUDNESS = 8_000
-/**
- * Number of samples by which a place in the noise is recognised: no two stretches of this length are alike.
- */
+/** Number of samples that identify a place in the noise: no two stretches of this length are alike. */
 const STRETCH = 400
 
 /**

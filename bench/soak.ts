@@ -4,10 +4,7 @@ import type { Measurement } from './measurement'
 import { readVitals, VITALS_OPTION } from './vitals'
 
 const DICTATIONS = 200
-/**
- * Number of dictations before the first measurement. By then, everything that is created once and kept
- * exists.
- */
+/** Dictations before the first measurement. By then, everything that is created once and kept exists. */
 const WARMED_UP = 10
 
 /**

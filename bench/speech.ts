@@ -81,10 +81,7 @@ async function readTranscription(file: string) {
   })
 }
 
-/**
- * Splits a text into words in a single spelling, with digits as words, so that only misheard words count as
- * wrong.
- */
+/** Splits a text into words of one spelling, digits too, so that only misheard words count as wrong. */
 const wordsOf = (text: string) =>
   text
     .toLowerCase()

@@ -9,10 +9,7 @@ import { Witness } from './witness'
 
 const ROUNDS = 7
 const MOST_TIMES_BARE = 2
-/**
- * The steps of a start, and how long each may take, as a multiple of the whole start of a bare Chromium
- * window.
- */
+/** The steps of a start, and how long each may take compared with the start of a bare Chromium window. */
 const STEPS = [
   ['to the first page, which nobody sees', 0.85],
   ['from there to the page of the main window', 0.4],

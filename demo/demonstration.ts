@@ -1,5 +1,4 @@
-// Demonstrates a whole dictation, from the key to the text in an editor, on a virtual desktop that needs no
-// display.
+// Demonstrates a whole dictation, from the key to the text in an editor, on a virtual desktop.
 import { writeFile } from 'node:fs/promises'
 import path from 'node:path'
 import type { Page } from 'puppeteer-core'
@@ -12,7 +11,7 @@ import { waitUntil } from '../platform/virtual-desktop/wait-until'
 
 const DICTATION_KEY = 'Ctrl+Shift+Space'
 const EMAIL = 'newcomer@example.com'
-/** Recognition can take longer than the speech itself. */
+/** Longest time until the text is there. Recognition can take longer than the speech itself. */
 const LONGEST_WAIT = { timeout: 120_000 }
 
 interface Recording {

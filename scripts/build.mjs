@@ -27,7 +27,7 @@ const isFile = file =>
 const { version } = JSON.parse(await readFile(path.join(root, 'package.json'), 'utf8'))
 const buildSettings = JSON.stringify({ version, ...JSON.parse(process.env.NUV_BUILD_SETTINGS || '{}') })
 
-/** Vite is loaded only when there is something to build. */
+/** Runs a build with Vite, which is loaded only when there is something to build. */
 async function bundle({ define, ...options }) {
   const { build } = await import('vite')
   const values = { 'globalThis.NUV_BUILD_SETTINGS': buildSettings, ...define }

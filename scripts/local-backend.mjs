@@ -78,8 +78,7 @@ function startBackend(port) {
   const lock = ['--no-fork', '--nonblock', '--conflict-exit-code', TAKEN, path.join(folder, 'backend.lock')]
   const backend = spawn('flock', [...lock, process.execPath, program, folder, port], {
     stdio: 'inherit',
-    // In its own process group, the back end isn't ended by Ctrl+C and runs until the application has saved
-    // everything.
+    // Its own process group lets the back end outlive Ctrl+C, until the application has saved everything.
     detached: true,
   })
   backend.unref()

@@ -24,10 +24,7 @@ export async function shippedPackages(root) {
   })
 }
 
-/**
- * Returns the notices that `src/renderer/updates/about/open-source-notices.ts` shows. Each package is named
- * once.
- */
+/** Returns the content of the dialog for open-source notices, in which each package is named once. */
 export async function openSourceNotices(root) {
   const readJson = async file => JSON.parse(await readFile(path.join(root, file), 'utf8'))
   const shipped = await shippedPackages(root)

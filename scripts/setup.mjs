@@ -113,8 +113,7 @@ function runApt(...args) {
 }
 
 async function runNpm(...args) {
-  // If Node was installed with its headers, native packages are compiled with those instead of downloading
-  // them.
+  // Native packages are compiled with the headers of this Node, if it has any, instead of downloading them.
   const nodeFolder = path.resolve(process.execPath, '../..')
   const hasHeaders = existsSync(path.join(nodeFolder, 'include/node/node.h'))
   const npm = spawn('npm', [...args, '--loglevel=error'], {
@@ -132,7 +131,7 @@ async function runNpm(...args) {
   process.exit(1)
 }
 
-/** Packages are installed again when the lock file changed. */
+/** Installs the npm packages, unless the lock file is the same as the last time. */
 async function setUpPackages() {
   const current = createHash('sha256')
     .update(readFileSync(path.join(root, 'package-lock.json')))

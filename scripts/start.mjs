@@ -92,10 +92,7 @@ async function start(isDevelopment) {
   let application
   let startsAgain = false
   let isToEnd = false
-  /**
-   * The sign-in of the development build. That build doesn't store tokens, so each start gets them from the
-   * last one.
-   */
+  /** The sign-in of the development build, which stores no tokens: each start gets those of the last one. */
   let signIn
 
   function startApplication() {
@@ -132,8 +129,7 @@ async function start(isDevelopment) {
     if (parts.includes('backend')) endLocalBackend()
     if (hasEnded()) return startApplication()
     if (parts.every(part => part === 'backend')) return
-    // If the application is just ending, the message fails. That is fine: it loads the new pages at its next
-    // start.
+    // If the application is just exiting, this fails, but its next start loads the new pages anyway.
     if (parts.every(part => part === 'pages')) return application.send('pages changed', () => {})
     startsAgain = true
     application.kill('SIGTERM')
@@ -153,8 +149,7 @@ async function start(isDevelopment) {
 }
 
 const { speak, dev } = readOptions()
-// npm runs scripts in the folder of the package, but the file name is relative to the folder in which the
-// user typed it.
+// npm runs scripts in the package's folder, but the user named the file relative to their own folder.
 const recording = speak && path.resolve(process.env.INIT_CWD ?? '', speak)
 if (recording || !(process.env.DISPLAY || dev))
   await demonstrate(recording ?? path.join(root, 'demo/go-forward.wav'))

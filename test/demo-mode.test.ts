@@ -37,9 +37,7 @@ function stored() {
   return { files, rows: rowsIn(database) }
 }
 
-/**
- * Reads the rows instead of the database files, which also change by themselves when SQLite empties its log.
- */
+/** Reads the rows, because SQLite also changes the files by itself when it empties its log. */
 function rowsIn(database: string): Record<string, unknown[]> {
   const connection = new Sqlite(database, { readonly: true })
   try {
@@ -55,10 +53,7 @@ function rowsIn(database: string): Record<string, unknown[]> {
   }
 }
 
-/**
- * The user's data that a restart restores. The sign-in isn't included, since the development build doesn't
- * store it.
- */
+/** The user's data that a restart restores: not the sign-in, which the development build doesn't store. */
 async function belongings() {
   const { notes, history, folders, trashCounts, settings } = await user.snapshot()
   return { notes, history, folders, trashCounts, settings }

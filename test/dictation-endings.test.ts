@@ -21,9 +21,7 @@ async function speakSilently(text: string): Promise<void> {
   await waitUntil('the computer is silent', isMuted)
 }
 
-/**
- * Sends signals to all processes of the application, as a terminal or a desktop session does when it ends.
- */
+/** Signals all processes of the application, as a terminal or a desktop session does when it ends. */
 const signalAll = (...signals: NodeJS.Signals[]) => {
   for (const signal of signals) process.kill(-user.application.pid, signal)
 }

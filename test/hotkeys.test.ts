@@ -58,10 +58,7 @@ async function dictateNote(text: string): Promise<void> {
   await user.finish('Left')
 }
 
-/**
- * Waits for the state of the next speech session. `null` means that none is prepared, since the channel is
- * open.
- */
+/** Waits for this state of the next speech session. `null`: none is prepared, since the channel is open. */
 async function nextSpeechSessionIs(phase: 'server-ready' | null): Promise<void> {
   await waitUntil(`the next speech session is ${phase}`, async () => {
     const { warmSession } = await user.snapshot()

@@ -51,7 +51,7 @@ test('a click on the HUD retries a failed polish, and copies the text to the cli
   await user.finish()
   await hud.waitForSelector('[aria-label="Retry cleanup"]')
   await user.backend.reset()
-  // The wide pill reaches from the middle of the screen 250 pixels to the right, where its button is.
+  // The retry button is at the right end of the wide pill, 250 pixels from the middle of the screen.
   await user.desktop.click(640 + 230, 698 + 22)
   const text = () => hud.$eval(PILL, pill => pill.textContent)
   await waitUntil('the HUD says so', async () => (await text()) === 'Copied to the clipboard')

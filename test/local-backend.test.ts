@@ -32,10 +32,7 @@ afterEach(async () => {
   await rm(folder, { recursive: true })
 })
 
-/**
- * PATH with a program in the place of the user's browser, which only writes down the address that it is to
- * open.
- */
+/** PATH with a browser that only writes down the address that it is to open. */
 const withBrowser = () => `${folder}:${process.env.PATH}`
 
 /**

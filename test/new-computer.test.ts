@@ -19,7 +19,7 @@ afterAll(async () => {
   await newBackend.close()
 })
 
-test('after a move to another user folder and a new account, all data is there as before', async () => {
+test('after a move to another home folder and a new account, all data is there as before', async () => {
   await user.beginToSpeak('a plan for tomorrow')
   await user.finish('Left')
   await user.beginToSpeak('we meet at three')

@@ -79,8 +79,7 @@ test('sources can be chosen and sorted by mouse or keyboard, separately for each
   await user.page.locator('#settings-tab-dealer').click()
   await user.page.locator('[data-card=google]').wait()
   await user.page.focus('[data-card=google] [aria-label="Remove source"]')
-  // The second key press adds the source again, since the focus has moved with it. The source is now the last
-  // one.
+  // The focus moves with the source, so the second key press adds it again, now as the last one.
   for (const key of ['Enter', 'Enter'] as const) await user.page.keyboard.press(key)
   await expect.poll(searched).toBe('baidu sogou google')
   await clickIn('sogou', 'Remove source')

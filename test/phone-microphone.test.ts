@@ -14,8 +14,7 @@ beforeAll(async () => {
   user = await DictatingUser.start()
   await user.page.locator('::-p-aria([name="Settings"][role="button"])').click()
   await user.page.locator('#settings-tab-phone').click()
-  // Enables the phone microphone directly. The settings don't offer it, since the phone application can't be
-  // downloaded.
+  // The settings don't offer phones as microphones, since the phone application can't be downloaded.
   await user.page.evaluate(async () => {
     const { settings } = await nuv.getSnapshot()
     await nuv.saveSettings({ ...settings, phoneMic: { ...settings.phoneMic, enabled: true } })

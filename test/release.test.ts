@@ -72,8 +72,7 @@ test('an older version, on another Node, starts the signed update in its place',
   const installed = path.join(folder, 'usr/lib/nuvra')
   const manifest = JSON.parse(await readFile(path.join(installed, 'package.json'), 'utf8'))
   await writeFile(path.join(installed, 'package.json'), JSON.stringify({ ...manifest, version: '0.9.0' }))
-  // Delete Node instead of overwriting it: the back end of the last test may still run on it to save its
-  // data.
+  // Deleted, not overwritten: the back end of the last test may still run on this Node to save its data.
   await rm(path.join(installed, 'node'))
   await symlink(process.execPath, path.join(installed, 'node'))
 

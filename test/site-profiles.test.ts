@@ -173,8 +173,7 @@ test('a sign-in window, even from a frame of another site, stays above its page 
 })
 
 test('each download that the user starts is reported with its path, and a site that starts many by itself is stopped', async () => {
-  // Chromium tends to report downloads only to the profile that was opened last, so open another one after
-  // this.
+  // Chromium handles downloads differently in the profile that was opened last, so open another one later.
   const { view } = await visit('/files', 'one')
   const later = await visit('/', 'two')
   later.close()

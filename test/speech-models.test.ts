@@ -10,10 +10,7 @@ import { speakInTones, TONE_SAMPLE_RATE } from '../platform/speech/tones'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { DictatingUser } from './support/dictating-user'
 
-/**
- * Creates a back end whose speech model has to be downloaded first. With the model, it understands speech in
- * tones.
- */
+/** Creates a back end without a speech model. Once it has downloaded one, it understands speech in tones. */
 async function startComputer() {
   const host = await ModelHost.start()
   const dataFolder = await mkdtemp(path.join(tmpdir(), 'speech-models-'))

@@ -65,7 +65,7 @@ export type UpFrame =
    * screen went dark.
    */
   | { type: 'cancel'; captureId: string; reason?: 'background' | 'hidden' }
-  /** The answer to `record` of a device that can't record now. */
+  /** The answer to `record` when the device can't record now. */
   | { type: 'refuse'; captureId: string; code: 'phone_busy' | 'phone_mic_denied' }
 
 export type DownFrame =

@@ -23,10 +23,7 @@ export interface CommandParts {
   emit: Emit
 }
 
-/**
- * The functions that carry out the requests of the main process. `id` is the session id in the request's
- * path.
- */
+/** The functions that carry out the main process's requests. `id` is the session id in the path. */
 export type Commands = {
   [Request in RuntimeRequest]: (
     asked: Understood<Request>,

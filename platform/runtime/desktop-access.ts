@@ -24,9 +24,7 @@ export interface DesktopAccess {
   /** Stops reporting a hotkey. Resolves to whether it was registered. */
   unregisterHotkey(id: string): Promise<boolean>
   clearHotkeys(): Promise<void>
-  /**
-   * While one of these applications has the focus, hotkeys aren't reported and the application gets all keys.
-   */
+  /** While one of these applications has the focus, it gets all keys and hotkeys aren't reported. */
   setSilentApplications(identifiers: readonly string[]): Promise<void>
 
   /**
@@ -51,9 +49,7 @@ export interface DesktopAccess {
   /** Called when the user has ended the dictation and its text is about to arrive. */
   textComes(): void
   insert(request: InsertRequest): Promise<InsertReply>
-  /**
-   * Gives the focus to the application under a point of the screen; `null` when it doesn't take the focus.
-   */
+  /** Gives the focus to the application under a point of the screen; `null` when it doesn't take it. */
   focusPoint(point: ScreenPoint): Promise<InsertTarget | null>
   /**
    * Pastes dropped content into an application. Afterwards the clipboard holds what it held before, even when
@@ -64,9 +60,7 @@ export interface DesktopAccess {
   readSelection(): Promise<SelectionReading>
   readTextContext(): Promise<TextContextReading>
 
-  /**
-   * Releases all hotkeys and connections. The clipboard keeps its contents, if the desktop can store them.
-   */
+  /** Releases all hotkeys and connections. The clipboard keeps its contents if the desktop can store them. */
   close(): Promise<void>
 }
 

@@ -56,10 +56,7 @@ function isAuthorised(request: IncomingMessage, token: string): boolean {
   return given.length === wanted.length && timingSafeEqual(given, wanted)
 }
 
-/**
- * Finds the request that a path stands for. Its name has `:id` in place of the session id, which is returned
- * decoded.
- */
+/** Returns the name of a request, with `:id` in place of the session id, and the session id, decoded. */
 function findRequest({ method, url = '' }: IncomingMessage): { name: RuntimeRequest; id: string } {
   const [, id = '', rest] = /^\/sessions\/([^/]+)(\/.+)$/.exec(url) ?? []
   const name = `${method} ${rest ? `/sessions/:id${rest}` : url}`
@@ -74,8 +71,7 @@ function isRequest(name: string): name is RuntimeRequest {
 async function readBody(request: IncomingMessage): Promise<unknown> {
   const chunks: Buffer[] = []
   let length = 0
-  // Reads the body to its end even when it is too long: a client that is still sending wouldn't read the
-  // refusal.
+  // Reads even a too long body to its end: a client that is still sending wouldn't read the refusal.
   for await (const chunk of request) {
     length += chunk.length
     if (length <= LONGEST_BODY) chunks.push(chunk)

@@ -14,7 +14,7 @@ export type RestoreResult = 'restored' | 'user_changed' | 'device_missing'
 /** Mutes and unmutes the computer's speaker. A speaker that was muted before stays as it is. */
 export class SystemAudio {
   #muting: Promise<MuteReply> | null = null
-  /** The speaker that was muted here and not restored yet. */
+  /** The speaker that this program has muted and not unmuted yet. */
   #muted: MuteRecord | null = null
 
   async mute(): Promise<MuteReply> {
@@ -34,9 +34,7 @@ export class SystemAudio {
     return result
   }
 
-  /**
-   * Unmutes the speaker before the program exits: a main process that was killed can't ask for that any more.
-   */
+  /** Unmutes the speaker before the program exits. A main process that was killed can't request that. */
   async close(): Promise<void> {
     await this.#muting
     if (this.#muted) await this.restore(this.#muted)

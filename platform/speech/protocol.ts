@@ -51,10 +51,7 @@ export type StopFrame = {
 
 export type CancelFrame = { type: 'cancel' }
 
-/**
- * Replaces the token with which the persistent channel was opened. Sent only there, without a `stream`
- * number.
- */
+/** Replaces the token of the persistent channel. Sent only there, without a `stream` number. */
 export type TokenFrame = { type: 'token'; sessionToken: string }
 
 export type UpFrame = StartFrame | StopFrame | CancelFrame

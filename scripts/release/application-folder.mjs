@@ -13,9 +13,7 @@ const OWN_PLACES = [
   'scripts/local-backend.mjs',
 ]
 
-/**
- * Files in packages that the application doesn't need: sources, builds for browsers, and alternative models.
- */
+/** Parts of packages that aren't needed: sources, builds for browsers and alternative models. */
 const UNUSED = [
   'better-sqlite3/deps',
   'better-sqlite3/build',
@@ -24,9 +22,7 @@ const UNUSED = [
   'x11/website',
 ].map(name => path.join('node_modules', name))
 
-/**
- * Copies the last build into the folder, with everything that it needs to run except programs of the system.
- */
+/** Copies the last build into the folder, with all that it needs to run except programs of the system. */
 export async function layOutApplication(root, folder) {
   const copy = place =>
     cp(path.join(root, place), path.join(folder, place), {

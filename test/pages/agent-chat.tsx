@@ -61,10 +61,7 @@ const named = (name: string) =>
     control => control.ariaLabel === name || control.textContent === name,
   )!
 export const press = (name: string) => named(name).click()
-/**
- * Presses a button as soon as it appears, like the second click of a double click that hits a newly shown
- * button.
- */
+/** Presses a button as soon as it appears, like the second click of a double click. */
 export async function pressWhenItAppears(name: string): Promise<void> {
   while (!named(name)) await new Promise(requestAnimationFrame)
   press(name)

@@ -8,8 +8,7 @@ import { SettingsProvider, useSettingsDraft } from '../../src/renderer/base/sett
 import { SnapshotGate } from '../../src/renderer/base/snapshots'
 import { AppProviders } from '../../src/renderer/shell/AppProviders'
 
-// Replaces the content of the main window with one of the agent's screens, since no menu entry leads to them
-// yet.
+// Shows an agent screen in place of the main window's content, since no menu entry leads there yet.
 const shown = document.querySelector<HTMLElement>('#root')!
 shown.hidden = true
 const element = document.createElement('div')

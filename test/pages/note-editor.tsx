@@ -105,10 +105,7 @@ export async function selectAll(): Promise<void> {
   editor!.commands.selectAll()
 }
 
-/**
- * Focuses the text and waits for a few frames: Chromium drops what is typed before it has painted the focused
- * text.
- */
+/** Chromium drops what is typed before it has painted the focused text, so wait for a few frames. */
 async function focusText(): Promise<void> {
   editor!.view.focus()
   for (let frame = 0; frame < 3; frame++) await new Promise(requestAnimationFrame)

@@ -90,9 +90,7 @@ export function focus(name: string): void {
 export function pressShortcut(key: string, code: string): void {
   window.dispatchEvent(new KeyboardEvent('keydown', { key, code, ctrlKey: true }))
 }
-/**
- * Sets the value of a field as Chromium's own controls do, such as a date picker, which a test can't operate.
- */
+/** Sets a field's value as Chromium's own controls do, such as the date picker: tests can't operate them. */
 export function fill(name: string, value: string): void {
   const field = named(name) as HTMLInputElement
   Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!.call(field, value)

@@ -40,9 +40,7 @@ afterEach(async () => {
   await rm(userDataFolder, { recursive: true })
 })
 
-/**
- * Creates another client for the same data. To the runtime program it looks like that of a new main process.
- */
+/** Creates another client for the same data, which the runtime program takes for a new main process. */
 function createClient(setup: Partial<RuntimeSetup> = {}): RuntimeClient {
   const client = new RuntimeClient(
     events =>

@@ -13,9 +13,7 @@ import { X11Connection } from '../../platform/x11/connection'
 import { RuntimeProgram } from '../support/runtime-program'
 
 let desktop: VirtualDesktop
-/**
- * Plays the application that the runtime program belongs to. Runs each command that it reads from its input.
- */
+/** Plays the application that the runtime program belongs to, and runs the commands that it reads. */
 let host: ChildProcess
 let program: RuntimeProgram
 let editor: TextEditor
@@ -95,7 +93,7 @@ describe('text', () => {
     expect(Buffer.from((await clipboard.read('UTF8_STRING'))!).toString()).toBe('!')
   })
 
-  test('is replaced by the former content of the clipboard, even while the user keeps pasting', async () => {
+  test('is removed from the clipboard again, even while the user keeps pasting', async () => {
     await clipboard.write(toClipboardContents({ text: 'mine' }))
     await insert('dictated')
     await waitUntil('the user pastes the copied text', async () => {
@@ -244,7 +242,7 @@ test.each([
   ['and saved', ['ctrl+a', 'ctrl+s']],
   ['by letters in a menu', ['alt+e', 'a']],
   ['and looked at on another part of the screen', ['ctrl+a', 'super+Right']],
-])('reads what the user has selected %s', async (_, keys) => {
+])('text that the user has selected %s is read', async (_, keys) => {
   await desktop.type('some words')
   await desktop.press(...keys)
   await expect.poll(read).toMatchObject({ text: 'some words' })

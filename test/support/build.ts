@@ -1,10 +1,7 @@
 import { spawnSync } from 'node:child_process'
 import { fileURLToPath } from 'node:url'
 
-/**
- * Builds the application once before the first scenario. Several scenarios at a time start the programs in
- * `dist`.
- */
+/** Builds the application once, before several scenarios at a time start the programs in `dist`. */
 export default function build(): void {
   const script = fileURLToPath(new URL('../../scripts/build.mjs', import.meta.url))
   const { status } = spawnSync(process.execPath, [script], { stdio: 'inherit' })

@@ -1,5 +1,4 @@
-// Simulates the outside sites: search engines with results, and chat services in which a question has to be
-// entered.
+// Simulates the outside sites: search engines, and chat services in which a question has to be entered.
 import { createServer, type Server, type ServerResponse } from 'node:http'
 import type { AddressInfo } from 'node:net'
 import { setTimeout as delay } from 'node:timers/promises'

@@ -130,7 +130,7 @@ export class DictatingUser {
 
   /**
    * Speaks a few words at a time, and repeats them until they are recognised. On a very busy machine the
-   * sound stutters, and the recogniser leaves out what it couldn't hear well. So few words are recognised
+   * sound stutters, and the recogniser leaves out what it couldn't hear well: a few words are recognised
    * together or not at all.
    */
   async #sayUntilHeard(text: string): Promise<void> {

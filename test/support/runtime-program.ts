@@ -23,9 +23,9 @@ export interface Answer {
 /** Starts the runtime program as the main process does: with three pipes, and a port for requests. */
 export class RuntimeProgram {
   readonly process: ChildProcess
-  /** Everything that it printed on its standard output, in order. */
+  /** All events that the program has printed on its standard output, in order. */
   readonly events: ToldEvent[] = []
-  /** What it wrote to its standard error. */
+  /** Text that the program has written to its standard error. */
   diagnostics = ''
   readonly #token: string = randomUUID()
   readonly #controlSocket: string

@@ -123,10 +123,7 @@ export class SourcePage {
     await this.session.send('Input.insertText', { text })
   }
 
-  /**
-   * Shows the unfinished text of an input method in the focused field. `type` replaces it with the final
-   * text.
-   */
+  /** Shows the unfinished text of an input method in the focused field. `type` replaces it. */
   async compose(text: string): Promise<void> {
     const end = text.length
     await this.session.send('Input.imeSetComposition', { text, selectionStart: end, selectionEnd: end })

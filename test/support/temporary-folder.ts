@@ -8,8 +8,7 @@ import path from 'node:path'
  */
 export default function setUp(): () => void {
   const folder = mkdtempSync(path.join(tmpdir(), 'nuvra-tests-'))
-  // Other users need access, as to the system's own folder for temporary files: some tests run as another
-  // user.
+  // Open to other users, like the system's own folder: some tests run as another user.
   chmodSync(folder, 0o755)
   process.env.TMPDIR = folder
   return () => rmSync(folder, { recursive: true, force: true, maxRetries: 5 })

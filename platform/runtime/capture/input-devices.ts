@@ -34,7 +34,7 @@ export class InputDevices {
   #retry: NodeJS.Timeout | null = null
   #closed = false
   #known: Promise<AudioDevice[]> | null = null
-  /** The list at the last check for changes; `null` until there was one. */
+  /** The microphones at the last check for changes; `null` before the first one. */
   #told: AudioDevice[] | null = null
 
   constructor(onChange: () => void) {
@@ -57,10 +57,7 @@ export class InputDevices {
     return (await asked).filter(device => !this.#unplugged.has(device.id))
   }
 
-  /**
-   * Returns the sound server's name of the device that an id stands for. Throws when the device isn't
-   * available.
-   */
+  /** Returns the sound server's name of the device that an id stands for. Throws when it isn't available. */
   async find(id: string): Promise<string> {
     const devices = await this.list()
     if (id !== DEFAULT_DEVICE) {
@@ -82,7 +79,7 @@ export class InputDevices {
   /** Requests the list from the sound server. It is cached only while changes are being reported. */
   #ask(): Promise<AudioDevice[]> {
     const asked = Promise.all([listSources(), describeServer()]).then(([sources, server]) =>
-      // Leaves out monitors, which record what plays on a speaker and not a microphone.
+      // Leaves out monitors: they record what plays on a speaker.
       sources
         .filter(({ isMonitor }) => !isMonitor)
         .map(({ name, description }) => ({

@@ -2,16 +2,10 @@ import { BYTES_PER_SAMPLE, SAMPLE_RATE } from './wav'
 
 const WINDOW_SAMPLES = (SAMPLE_RATE * 32) / 1000
 const KEPT_WINDOWS = 16
-/**
- * The peak covers about the time between two requests for levels, so that no syllable is missing from the
- * display.
- */
+/** The peak covers about the time between two requests, so that the display misses no syllable. */
 const PEAK_WINDOWS = 3
 
-/**
- * Loudness at which the level display is empty, as in a silent room, and at which it is full, in dB of full
- * scale.
- */
+/** Loudness in dB of full scale that leaves the display empty, as in a silent room, and that fills it. */
 const SILENT_DB = -50
 const FULL_DB = -10
 
@@ -23,9 +17,7 @@ export interface AudioLevels {
   peak: number
 }
 
-/**
- * Measures the loudness of a recording in windows of 32 ms, and whether there was any sound such as a voice.
- */
+/** Measures the loudness of a recording in windows of 32 ms, and whether there was sound like a voice. */
 export class LevelMeter {
   readonly #levels: number[] = new Array(KEPT_WINDOWS).fill(0)
   #energy = 0

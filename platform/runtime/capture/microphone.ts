@@ -29,7 +29,7 @@ export type OpenMicrophone = (device: string, listener: MicrophoneListener) => P
 
 type Recorder = ChildProcessByStdio<null, Readable, Readable>
 
-/** Starts to record. Resolves with the first sound, which `listener` gets, too. */
+/** Starts to record. Resolves to the microphone with the first sound, which `listener` gets, too. */
 export const openMicrophone: OpenMicrophone = async (device, listener) => {
   const recorder: Recorder = spawn(
     'parec',

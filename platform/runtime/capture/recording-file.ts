@@ -21,8 +21,7 @@ export class RecordingFile {
   constructor(folder: string, sessionId: string) {
     this.#unfinished = path.join(folder, sessionId + UNFINISHED)
     this.#finished = path.join(folder, `${sessionId}.wav`)
-    // Synchronous: the microphone opens after this, and an asynchronous call could wait behind other disk
-    // work while the user is already speaking.
+    // Synchronous, to be quick: the microphone opens after this, and the user may already be speaking.
     try {
       mkdirSync(folder, { recursive: true })
     } catch {

@@ -28,10 +28,7 @@ export interface Source {
 /** The full volume of a channel in the sound server's own scale. */
 export const FULL_VOLUME = 0x10000
 
-/**
- * Makes the sound server's tools write untranslated text, so that it can be parsed. `LC_ALL` alone isn't
- * enough.
- */
+/** Makes the sound server's tools write untranslated text, for parsing. `LC_ALL` alone isn't enough. */
 export const soundEnvironment = { ...process.env, LC_ALL: 'C.UTF-8', LANGUAGE: '' }
 
 /**

@@ -67,8 +67,7 @@ export async function probeConnection({
       const connected = socket
       const headers = sessionToken ? { Authorization: `Bearer ${sessionToken}` } : {}
       const webSocket = new WebSocket(wsUrl, { headers, createConnection: () => connected })
-      // When the connection is destroyed below, the WebSocket emits another error, which nothing else
-      // handles.
+      // When the connection is destroyed below, the WebSocket emits another error, which must be handled.
       webSocket.on('error', () => {})
       await once(webSocket, 'open', { signal })
       stages.wsUpgradeDoneAt = Date.now()

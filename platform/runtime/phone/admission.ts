@@ -7,7 +7,7 @@ import type { DeviceIdentity } from './connected-device'
 import { readFrame, sendFrame } from './frames'
 import type { PairingCode } from './pairing-code'
 
-/** A device that doesn't send its next frame within this time is refused. It is enough for a slow network. */
+/** A device that doesn't send its next frame within this time is refused. Enough for a slow network. */
 const PATIENCE_MS = 10_000
 
 export interface KnownDevice extends DeviceIdentity {

@@ -3,7 +3,7 @@ import { mkdir, readFile, writeFile } from 'node:fs/promises'
 import path from 'node:path'
 
 export interface Certificate {
-  /** In PEM format, like `key`. */
+  /** The certificate in PEM format; `key` has the same format. */
   cert: string
   key: string
   /** SHA-256 of the certificate, in hexadecimal. */
@@ -30,10 +30,7 @@ export async function loadCertificate(folder: string): Promise<Certificate> {
   return describe(made)
 }
 
-/**
- * The same text serves as certificate and key: it holds both as PEM blocks, and TLS picks the one that it
- * needs.
- */
+/** The text serves as certificate and as key: it has both as PEM blocks, and TLS picks what it needs. */
 function describe(pem: string): Certificate {
   const { fingerprint256 } = new X509Certificate(pem)
   return { cert: pem, key: pem, fingerprint: fingerprint256.replaceAll(':', '').toLowerCase() }

@@ -8,10 +8,7 @@ import { hangUp, readFrame, sendFrame } from './frames'
 import { PhoneCapture, phoneFailure } from './phone-capture'
 
 const PING_MS = 15_000
-/**
- * After the desktop has closed the device's microphone, it waits this long for sound that is still on its
- * way.
- */
+/** Time to wait for sound that is still on its way after the desktop has closed the microphone. */
 const LAST_SOUND_MS = 1_000
 
 const FINAL_PHASES = ['done', 'cancelled', 'error']
@@ -113,9 +110,7 @@ export class ConnectedDevice {
     return capture
   }
 
-  /**
-   * Ends a recording, but first waits for the sound that is still on its way: it belongs to the dictation.
-   */
+  /** Ends a recording after the sound that is still on its way, since that belongs to the dictation. */
   async #release(capture: PhoneCapture): Promise<void> {
     if (capture.isOver) return
     capture.isReleased = true
@@ -152,8 +147,7 @@ export class ConnectedDevice {
     } else if (frame.type === 'cancel') {
       const isDone = capture.isOver || capture.isReleased
       capture.end('phone_cancelled')
-      // The user has put the device away while waiting for the text. The recording is complete, so this
-      // cancels nothing.
+      // The user has put the device away after the recording was complete: that cancels nothing.
       if (isDone && frame.reason) return
       this.#emit({ event: 'phone-mic-capture-cancel', ...this.#reference(capture), reason: frame.reason })
     } else if (!capture.isOver) {

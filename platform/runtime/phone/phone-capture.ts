@@ -5,9 +5,7 @@ import { RuntimeFailure } from '../failure'
 const FIRST_SOUND_MS = 8_000
 /** A recording is given up after this time without sound, which normally arrives many times a second. */
 const LONGEST_GAP_MS = 5_000
-/**
- * Sound kept for a dictation that hasn't started yet: half a minute. With more, the recording is given up.
- */
+/** Sound kept until a dictation takes it: half a minute. With more, the recording is given up. */
 const MOST_KEPT_BYTES = 30 * SAMPLE_RATE * BYTES_PER_SAMPLE
 
 /** One recording on a phone or watch. Its sound is kept until a dictation takes it. */
@@ -15,9 +13,7 @@ export class PhoneCapture {
   readonly id: string
   /** The session id of the dictation that takes the sound; undefined until there is one. */
   sessionId: string | undefined
-  /**
-   * Whether the desktop has closed the microphone. Only sound that was already on its way still arrives then.
-   */
+  /** Whether the desktop has closed the microphone. Only sound that was on its way still arrives then. */
   isReleased = false
   /** Resolves when the device records; rejects when it won't. */
   readonly begun: Promise<void>

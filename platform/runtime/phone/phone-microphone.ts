@@ -16,9 +16,7 @@ import { PairingCode } from './pairing-code'
 import { phoneFailure } from './phone-capture'
 import { listenForPhones, type PhoneListener } from './phone-listener'
 
-/**
- * The pairing fails when the main process takes longer to save the new device, which means writing a file.
- */
+/** The pairing fails when the main process, which has a file to write, takes longer to save the device. */
 const SAVE_MS = 10_000
 
 type Configuration = Understood<'POST /phone-mic/config'>

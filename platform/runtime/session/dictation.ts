@@ -72,9 +72,7 @@ export class Dictation {
     return this.#release === null
   }
 
-  /**
-   * Whether the speech stream is open. As long as it is, the back end counts it as a session of this device.
-   */
+  /** Whether the speech stream is open, which the back end counts as a session of this device. */
   get isStreaming(): boolean {
     return this.#stream !== null && !this.#stream.isOver
   }

@@ -74,10 +74,7 @@ export class Dictations {
     }
   }
 
-  /**
-   * Connects a dictation to a speech stream. Returns at once: the progress of the connection is reported by
-   * events.
-   */
+  /** Connects a dictation to a speech stream. Returns at once: events report how the connection goes. */
   attach(id: string, request: AttachRequest): AttachReply {
     const { dictation } = this.#get(id)
     const warm = request.warmHandleId ? this.#parts.warm.claim(request.warmHandleId) : null

@@ -64,7 +64,7 @@ export class BackEndSocket<Frame> {
   }
 
   /**
-   * Sends a ping, and closes the socket when no answer comes in time. A lost network isn't noticed otherwise.
+   * Sends a ping. Without an answer in time, it closes the socket: a lost network isn't noticed otherwise.
    */
   checkAlive(patienceMs: number): void {
     clearTimeout(this.#loss)
@@ -134,9 +134,7 @@ function closeOfSocket(connectedAt: number | null, code: number, reason: string)
   return code === CLOSE_ABNORMAL ? { code, reason: 'connection_lost' } : { code, reason }
 }
 
-/**
- * Reads why the back end refused the connection. The response has the same form as for any refused request.
- */
+/** Reads why the back end refused the connection, from a response in the form of any refused request. */
 async function readRefusal(response: IncomingMessage): Promise<Partial<StreamEnd>> {
   try {
     let body = ''

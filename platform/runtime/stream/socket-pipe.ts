@@ -5,10 +5,7 @@ import type { PipeListener, SpeechPipe, StreamEnd } from './speech-pipe'
 /** A socket that carries one dictation. */
 export class SocketPipe implements SpeechPipe {
   readonly #socket: BackEndSocket<DownFrame>
-  /**
-   * Set by `listen`, which must be called right after the pipe was created: before that no message can
-   * arrive.
-   */
+  /** Set by `listen`, to be called right after creating the pipe: before that no message can arrive. */
   #listener!: PipeListener
 
   constructor(url: string, sessionToken: string) {

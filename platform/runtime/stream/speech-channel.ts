@@ -31,7 +31,7 @@ export class SpeechChannel {
     this.#connect()
   }
 
-  /** The next connection uses the new token; the back end learns it at once. */
+  /** Replaces the token: the back end gets the new one at once, and later connections use it. */
   renewToken(sessionToken: string): void {
     if (!this.#config) return
     this.#config = { ...this.#config, sessionToken }
@@ -100,10 +100,7 @@ export class SpeechChannel {
   }
 }
 
-/**
- * The close code when the back end has refused the token, which isn't tried again then; `null` for any other
- * end.
- */
+/** The close code if the back end has refused the token, which isn't tried again then; `null` otherwise. */
 function refusalCode(end: StreamEnd, httpStatus: number | null): number | null {
   if (httpStatus === 401) return closeCode.tokenRefused
   if (httpStatus === 403) return closeCode.forbidden

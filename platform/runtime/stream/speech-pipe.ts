@@ -11,13 +11,9 @@ export interface PipeListener {
   ended(end: StreamEnd): void
 }
 
-/**
- * The connection of one dictation to the back end, over a socket of its own or over the persistent channel.
- */
+/** The connection of one dictation to the back end, by a socket of its own or the persistent channel. */
 export interface SpeechPipe {
-  /**
-   * When the socket opened, or `null` while it hasn't. Frames and sound sent earlier are queued until then.
-   */
+  /** When the socket opened; `null` before that, while frames and sound are queued. */
   readonly connectedAt: number | null
   /** Sets the listener, which replaces the one before it. */
   listen(listener: PipeListener): void

@@ -86,7 +86,7 @@ export class SpeechStream {
     return this.#isOver
   }
 
-  /** Call it whenever sound was added to the queue. */
+  /** Sends the queued sound. To be called whenever sound was added to the queue. */
   sendSound(): void {
     if (!this.#isFlowing || this.#isStopSent) return
     // The first piece is sent at once, however short, so that the back end can start to recognise.

@@ -22,9 +22,7 @@ export class WarmStreams {
   #lastHandle = 0
   #held: { handle: number; pipe: SpeechPipe } | null = null
 
-  /**
-   * Opens a stream. Resolves when it is ready for sound; it then replaces the stream that was held before.
-   */
+  /** Opens a stream, which replaces the former one once it is ready for sound. Resolves then. */
   warmUp(request: WarmRequest): Promise<WarmReply> {
     return this.#turns.runExclusive(() => this.#open(request))
   }

@@ -13,9 +13,7 @@ export type AgreedKeys = z.infer<typeof agreedKeysSchema>
 const agreedSchema = z.object({
   /** Whether the user was ever asked for a permission. */
   wereAsked: z.boolean().default(false),
-  /**
-   * Opens the desktop's virtual keyboard without asking the user again; empty when they haven't allowed it.
-   */
+  /** Opens the virtual keyboard without asking the user again; empty when they haven't allowed it. */
   keyboardToken: z.string().default(''),
   /** The permissions for hotkeys, by application id. */
   keys: z.record(z.string(), agreedKeysSchema).default({}),

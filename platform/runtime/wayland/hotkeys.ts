@@ -38,10 +38,7 @@ export class PortalHotkeys {
     this.#passing = new KeySet('org.nuvra.Dictation', parts)
   }
 
-  /**
-   * Whether the hotkeys are allowed. While the desktop asks about one that was just changed, the others still
-   * count.
-   */
+  /** Whether hotkeys are allowed. While the desktop asks about a changed one, the others still count. */
   get areAllowed(): boolean {
     return this.#haveAgreement || (this.#question !== null && this.#standing.hasAgreement)
   }
@@ -53,8 +50,7 @@ export class PortalHotkeys {
       return hotkey ? [{ ...announced, hotkey }] : []
     })
     this.#announced = new Map(parsed.map(announced => [announced.id, announced]))
-    // While the desktop's question is on the screen, new hotkeys have to wait for its end. The caller
-    // doesn't.
+    // New hotkeys wait until the desktop's question is answered. The caller doesn't.
     if (this.#question) void this.#question.then(() => this.#followAnnouncement(isFirst))
     else await this.#followAnnouncement(isFirst)
   }

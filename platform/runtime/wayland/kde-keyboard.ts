@@ -42,7 +42,7 @@ export class KdeKeyboard {
         if (name === 'XIRawKeyPress' && detail === SHIFT_CODE) resolve(true)
       })
     })
-    // Plasma holds these key events back until the user agrees. So receiving them means that the user did.
+    // Plasma holds these key events back until the user agrees, so their arrival means consent.
     for (const type of [KeyPress, KeyRelease]) FakeInput(type, SHIFT_CODE, 0, 0, 0, 0)
     this.#isAllowedForNow = await Promise.race([isHeard, wasRefused()])
     connection.close()
@@ -53,7 +53,7 @@ export class KdeKeyboard {
     return {
       has: hotkey => typist.has(hotkey),
       overlook: hotkey => typist.overlook(hotkey),
-      // Not needed: applications see no part of the hotkeys that Plasma takes.
+      // Does nothing: applications see no part of a hotkey that Plasma takes, not even its modifiers.
       pressIdleKey() {},
       press: (hotkey, window) => {
         if (this.#mayPress) typist.press(hotkey, window)

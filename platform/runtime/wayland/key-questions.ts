@@ -12,10 +12,7 @@ const ANSWERS_ARE_STORED_MS = 300
 export class KeyQuestions {
   readonly #showsWindow: (pid: number) => Promise<boolean>
   #bus: Promise<MessageBus | null> | null = null
-  /**
-   * The bus connection of the program that has last asked about this application's hotkeys; empty when none
-   * has.
-   */
+  /** Bus connection of the program that asked about this application's hotkeys last; empty if none has. */
   #program = ''
 
   /** `showsWindow` tells whether a process has a window open at the moment. */

@@ -22,10 +22,7 @@ type Shortcut = [name: string, { trigger_description?: unknown }]
 
 export interface KeyEvents {
   pressed(id: string): void
-  /**
-   * `durationMs` is how long the hotkey was held; negative when the desktop can't report the release any
-   * more.
-   */
+  /** `durationMs` is how long the hotkey was held; negative when the desktop can't report its release. */
   released(id: string, durationMs: number): void
   /** Called when the user has withdrawn the permission for the hotkeys. */
   agreementChanged(): void

@@ -121,8 +121,8 @@ export class PortalKeyboard {
       if (!(await this.#isRemembered())) throw new Error('its user has not agreed')
       const start = performance.now()
       const lent = await this.#open()
-      // The desktop sets up a new keyboard when its first key is pressed, and loses that key. So the first
-      // one is without effect.
+      // The desktop sets up a new keyboard when its first key is pressed, and loses that key. So press one
+      // without effect first.
       await press(lent, [IDLE_KEY])
       log(`virtual keyboard opened after ${Math.round(performance.now() - start)} ms`)
       return lent

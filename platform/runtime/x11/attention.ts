@@ -75,10 +75,7 @@ export class Attention {
     window.close()
   }
 
-  /**
-   * Sends an event that means nothing. Some programs process what has arrived only when something else
-   * arrives.
-   */
+  /** Sends an event without meaning: some programs process earlier events only when another one arrives. */
   async wake(window: number): Promise<void> {
     const nothing = await this.#connection.atom('_NUVRA_WAKE')
     this.#connection.client.SendClientMessage(window, window, nothing, 32, [], 0)

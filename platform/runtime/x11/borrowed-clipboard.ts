@@ -14,10 +14,7 @@ export interface Loan {
   ownerBefore: number
   /** Resolves when all programs that have requested something from the clipboard have their answer. */
   answered(): Promise<void>
-  /**
-   * Restores what the clipboard held before, unless the user has copied something since or another text has
-   * followed.
-   */
+  /** Restores the former contents, unless the user has copied something or another text has followed. */
   giveBack(): Promise<void>
 }
 

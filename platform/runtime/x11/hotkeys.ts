@@ -106,10 +106,7 @@ export class Hotkeys {
     for (const { id, since } of released) this.#events.hotkeyReleased(id, time - since, Date.now())
   }
 
-  /**
-   * Keeps a hotkey from other applications. It needs no listener here, because `InputWatch` reports all
-   * presses.
-   */
+  /** Keeps a hotkey from other applications. The listener is empty: `InputWatch` reports all presses. */
   #take(hotkey: ParsedHotkey): Promise<boolean> {
     return this.#grabs.grab(hotkey, () => {})
   }

@@ -50,10 +50,7 @@ export class InputWatch {
     connection.onEvent(event => this.#receive(event))
   }
 
-  /**
-   * Opens a connection of its own: the server hides the release of a key from the connection that has grabbed
-   * it.
-   */
+  /** Opens a connection of its own: the server hides a key's release from the one that has grabbed it. */
   static async open(listener: InputListener): Promise<InputWatch> {
     const connection = await X11Connection.open()
     const input = await connection.extension<InputExtension>('xinput')
@@ -72,10 +69,7 @@ export class InputWatch {
     return this.#keyboard.now
   }
 
-  /**
-   * Waits until the user has released all keys; false when that takes longer than `patience`, in
-   * milliseconds.
-   */
+  /** Waits until the user has released all keys; false when that takes more than `patience` ms. */
   async keysAreUp(patience: number): Promise<boolean> {
     const deadline = performance.now() + patience
     while (await this.#isAnyKeyDown()) {

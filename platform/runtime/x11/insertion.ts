@@ -81,10 +81,7 @@ export class Insertion {
     })
   }
 
-  /**
-   * Pastes dropped content only into the window where the user dropped it, and leaves nothing on the
-   * clipboard.
-   */
+  /** Pastes dropped content only where the user dropped it, and leaves nothing on the clipboard. */
   paste({ text, html, files }: CopiedContent, focusSnapshot: string): Promise<boolean> {
     // The text is empty and not left out: otherwise text editors would insert the addresses of the files.
     const content = files ? { text: '', files } : { text, html }
@@ -147,7 +144,7 @@ export class Insertion {
   }
 
   /**
-   * The end of the text before the cursor. The application is asked only when this program hasn't seen the
+   * The end of the text before the cursor. An X11 application is asked only when this program hasn't seen the
    * text being written.
    */
   async #textBeforeCursor(window: ApplicationWindow): Promise<string> {

@@ -43,9 +43,7 @@ export class PasteRequests {
     return this.hasFetched && !onlyLooked
   }
 
-  /**
-   * Whether a page in Chromium has processed the paste key. It then fetches the text at once or not at all.
-   */
+  /** Whether a page in Chromium has processed the paste key, and so fetches the text now or not at all. */
   get pageHasAsked(): boolean {
     return this.#asked > ASKED_BY_A_LOOK
   }

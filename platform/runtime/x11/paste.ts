@@ -49,10 +49,7 @@ export class Paste {
     return new Paste(connection, { CLIPBOARD, PRIMARY }, windows, typist)
   }
 
-  /**
-   * Called when a text will come soon, probably for this window. Reads what the clipboard holds, to restore
-   * it later.
-   */
+  /** Called when a text is expected, probably for this window. Reads the clipboard, to restore it later. */
   prepare(window: ApplicationWindow | null): void {
     const { selections } = pasteKeysOf(window?.names ?? []) ?? { selections: [] }
     for (const selection of selections) this.#clipboards[selection].remember()

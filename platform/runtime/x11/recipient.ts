@@ -5,10 +5,7 @@ import type { Loan } from './borrowed-clipboard'
 import { PasteRequests } from './paste-requests'
 import type { ApplicationWindow, Windows } from './windows'
 
-/**
- * Applications read the clipboard right after the paste key. One that hasn't by now has no text field in
- * focus.
- */
+/** An application that hasn't read the clipboard this long after the paste key has no focused text field. */
 const PATIENCE_MS = 1500
 
 /** A paste is over after this time, also in a page that was busy when the paste key came. */
@@ -23,7 +20,7 @@ const QUIET_MS = 500
 const QUIET_TIMES_PAUSE = 10
 const LONGEST_QUIET_MS = 3000
 
-/** After this part of that time the paste counts as successful, but the clipboard isn't restored yet. */
+/** After this part of the quiet time a paste counts as successful, but the clipboard isn't restored yet. */
 const FIRST_QUIET = 1 / 10
 
 const WAKE_EVERY_MS = 10
@@ -114,8 +111,8 @@ export class Recipient {
   }
 
   /**
-   * Resolves when the application won't request the text again. Pastes by the user look the same. They must
-   * not keep the user's own clipboard contents away for longer than one paste can take.
+   * Resolves when the application won't request the text again. A paste by the user looks the same, so this
+   * waits no longer than one paste can take: the user's own clipboard contents have to come back.
    */
   hasPasted(): Promise<void> {
     const quiet = this.#quiet
@@ -153,10 +150,7 @@ export class Recipient {
     return true
   }
 
-  /**
-   * Waits until the application requests nothing more; false when it has only checked for a text and not
-   * fetched it.
-   */
+  /** Waits until the application requests nothing more; false when it has only checked for a text. */
   async #hasText(): Promise<boolean> {
     await this.#isSilentFor(() => {
       if (this.#requests.hasPasted) return this.#quiet * FIRST_QUIET

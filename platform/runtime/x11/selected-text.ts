@@ -63,10 +63,7 @@ export class SelectedText {
     return selection && !selection.isPreselected ? selection.text : ''
   }
 
-  /**
-   * Whether the program itself has selected text that the next input is to replace, as in a field for a file
-   * name.
-   */
+  /** Whether the program itself has selected text for the next input to replace, such as a file name. */
   async isToBeWrittenOver(window: ApplicationWindow): Promise<boolean> {
     return (await this.#find(window))?.isPreselected ?? false
   }

@@ -47,8 +47,7 @@ export class SelectingHand {
    */
   async release(): Promise<number | null> {
     const [click, before] = [this.#last, this.#before]
-    // The focused window is read at once, because a window that the click opens gets the focus a moment
-    // later.
+    // Reads the focused window at once: one that the click opens gets the focus a moment later.
     const [window, from, to] = await Promise.all([this.#windows.focused(), click?.place, this.#pointer()])
     if (!click || !from) return null
     const isSecond = before !== null && click.time - before.time < DOUBLE_CLICK_MS

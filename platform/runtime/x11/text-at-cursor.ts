@@ -13,15 +13,10 @@ const BEGINS_APART = /^[\s.,;:!?…)]/
 /** This many characters before the cursor are enough to tell how a text ends. */
 export const LENGTH_OF_END = 20
 
-/**
- * Fewer typed characters don't count as a text: a single letter may have been a command, as in mail programs.
- */
+/** Fewer typed characters don't count as text: one letter may have been a command, as in mail programs. */
 const LEAST_TYPED = 2
 
-/**
- * Remembers how the text before the cursor ends, until something may have moved the cursor or changed the
- * text.
- */
+/** Remembers how the text before the cursor ends, until the cursor may have moved or the text changed. */
 export class TextAtCursor {
   #windowId = 0
   #end: string[] = []

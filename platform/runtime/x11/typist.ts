@@ -92,8 +92,8 @@ export class Typist {
   }
 
   /**
-   * Presses a key without effect while a hotkey is held. An application sees the modifiers of the hotkey but
-   * not its key. It would take them for pressed alone, which switches some input methods.
+   * Presses a key without effect while a hotkey is held. Otherwise applications, which get the hotkey's
+   * modifiers but not its key, would take them for pressed alone, and that switches some input methods.
    */
   pressIdleKey(): void {
     const code = this.keyboard.idleCode

@@ -13,7 +13,7 @@ import type { Selection } from './accessible-focus'
 export interface ApplicationWindow {
   id: number
   pid: number
-  /** What window managers and menus know the application by; the first is its most common name. */
+  /** Names under which window managers and menus know the application, the most common one first. */
   names: string[]
   processName: string
   /** False for overlays such as the HUD, which the window manager doesn't control. */
@@ -26,10 +26,7 @@ export interface ApplicationWindow {
  */
 const FOCUS_PATIENCE_MS = 1000
 
-/**
- * If the window manager hasn't moved the focus after this time, it may not intend to, and the focus is set
- * directly.
- */
+/** If the window manager hasn't moved the focus by then, it may not intend to: set the focus directly. */
 const MANAGER_PATIENCE_MS = 200
 
 /**
@@ -77,8 +74,7 @@ export class Windows {
     // In the answer, 0 stands for no window and 1 for whichever lies under the pointer.
     for (let window = focus; window > 1 && window !== root; window = await this.#parentOf(window)) {
       const found = await this.#describe(window)
-      // A program may show the page of another program in its window. The text is for the one that has the
-      // focus.
+      // A program may show another program's page in its window. The text is for the one with the focus.
       if (found?.isManaged)
         return overlay ? { ...found, pid: overlay.pid, processName: overlay.processName } : found
       // Java gives the focus to a small window inside the managed one, which has a name of its own.
@@ -145,8 +141,7 @@ export class Windows {
       )
       const id = data.length >= 4 ? data.readUInt32LE(0) : 0
       const window = id ? await this.find(id) : null
-      // An overlay has the focus only for a while and doesn't count as active, but some window managers
-      // report it here.
+      // Overlays don't count as active, but some window managers report them here while they have the focus.
       if (!window || window.isManaged) listener(window)
     }
     this.#connection.onEvent(({ name, wid, atom }) => {
