@@ -111,7 +111,7 @@ const page = (id: DealerSourceId, body: string) => `<!doctype html>
 </style>
 <header><b>${DEALER_SOURCE_REGISTRY[id].name}</b><a href="${SAVED_ANSWERS}">Save</a></header>
 <script>
-  // Its address says which letter was typed there last.
+  // The page's address ends with the last letter that was typed there, so that tests can read it.
   addEventListener('keydown', ({ key }) => /^[a-z]$/.test(key) && history.replaceState(0, '', '#' + key))
 </script>
 ${body}`
