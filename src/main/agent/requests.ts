@@ -45,7 +45,7 @@ const answerSchema = interactionSchema.extend({ answer: homeAgentInteractionAnsw
 
 interface AgentAccess {
   getAgent(): Promise<Agent>
-  /** `null` until the agent is needed for the first time. */
+  /** Returns the agent; `null` until it is needed for the first time. */
   agentInUse(): Promise<Agent> | null
   events: AgentEventRouter
 }

@@ -1,5 +1,5 @@
-// One id for each installation. It stands in the settings and in a file of its own, so that losing either of them
-// doesn't make this computer a new device for the account.
+// One id for each installation. It is stored in the settings and in a file of its own, so that losing either
+// of them doesn't make this computer a new device for the account.
 import { randomUUID } from 'node:crypto'
 import { existsSync } from 'node:fs'
 import { mkdir, readFile, writeFile } from 'node:fs/promises'

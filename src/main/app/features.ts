@@ -50,7 +50,7 @@ import { trashFeature } from './trash'
 import { urlSchemes } from './url-schemes'
 import { keepMainWindowOnScreen, showMainWindow } from './windows/reveal'
 
-/** What features can be given as arguments. */
+/** Parts of the application that are passed to the features. */
 export interface Services {
   desktop: Desktop
   settings: SettingsStore

@@ -8,8 +8,8 @@ const IMPORTED = /\.json\.migrated-.+\.bak$/
 const DAY_MS = 24 * 60 * 60 * 1000
 
 /**
- * Deletes files that earlier versions have left, since they still contain texts that the user has deleted.
- * Imported files are kept as long as trash, and as long as that time is unknown (`null`).
+ * Deletes files that earlier versions have left, since they may still contain texts that the user has
+ * deleted. Imported files are kept for as long as trash is. While that time is unknown (`null`), they stay.
  */
 export async function removeFormerFiles(
   userDataFolder: string,

@@ -15,9 +15,9 @@ import type { QuitSequence } from './quit'
 const MOST_NEW_STARTS = 3
 const WITHIN_MS = 10 * 60_000
 /**
- * Seconds that the application must be unused before it restarts for a new scale. After a dictation the next
- * one may begin at once, and GNOME needs a moment to take over the restored clipboard, which is lost when the
- * application ends.
+ * Seconds to wait after the user's last activity in the application before it restarts for a new scale. After
+ * a dictation the next one may begin at once, and GNOME needs a moment to take over the restored clipboard,
+ * which is lost when the application ends.
  */
 const SECONDS_AFTER_USE = 5
 /**

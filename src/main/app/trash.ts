@@ -10,7 +10,7 @@ import { recordSteadyClock } from './steady-clock'
 
 /**
  * Deletes trash that is older than the user wants to keep it: at each start, and whenever the computer wakes
- * up, since some computers only sleep.
+ * up, since some computers are never shut down.
  */
 export function trashFeature(
   stores: DatabaseStores | FallbackStores,

@@ -97,7 +97,8 @@ export class TokenRefresher {
   }
 
   /**
-   * Resolves to `null` when the tokens were replaced meanwhile: the caller has to read the stored ones again.
+   * Refreshes the tokens, and sends each refresh token only once. Resolves to `null` when the tokens were
+   * replaced meanwhile: the caller has to read the stored ones again.
    */
   #refreshOnce(refreshToken: string): Promise<string | null> {
     const running = this.#inFlight.get(refreshToken)
@@ -115,7 +116,7 @@ export class TokenRefresher {
       throw new AuthRefreshError('transient', { code: 'network_error', message, httpStatus: 0 }, cause)
     })
     if (isBackendError(reply)) return this.#handleRefusal(reply, refreshToken)
-    // If the user has signed in or out during the refresh, keep the tokens of that.
+    // If the user has signed in or out during the refresh, keep the newer tokens.
     const stored = await store.update(current =>
       current.refreshToken === refreshToken ? { ...reply, pendingVerificationEmail: null } : null,
     )

@@ -1,7 +1,4 @@
-/**
- * Returns a function that limits how often something is done: it returns true on the first call, and then
- * only when the given time has passed since it last did.
- */
+/** Returns a function that returns true at most once within the given time. */
 export function atMostEvery(milliseconds: number): () => boolean {
   let last = Number.NEGATIVE_INFINITY
   return () => {

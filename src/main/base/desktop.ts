@@ -1,5 +1,5 @@
-// The desktop shell that runs this process. The entry script installs it before anything else is loaded.
-// Features that only need a part of it get that part as an argument.
+// The desktop shell that runs this process. Each process installs it as the first step of its start. Features
+// that only need a part of it get that part as an argument.
 import type { Desktop } from '#desktop/contract'
 
 let installed: Desktop | null = null

@@ -6,7 +6,7 @@ import type { AppContext, SessionAction } from '#shared/dictation/records'
  * milliseconds, absent until reached.
  */
 export interface StartupTelemetryRecord {
-  /** Empty until capture has started. */
+  /** Id of the dictation's session; empty until recording has started. */
   sessionId: string
   prewarmHit: boolean
   warmWsHit?: boolean

@@ -10,7 +10,7 @@ export const FAILURE_MARK = '!'
 type Level = 'info' | 'warn' | 'error'
 
 let packagedLog: RuntimeLogWriter | null = null
-/** How often each failure has been logged. */
+/** How often each failure has occurred. */
 const failures = new BoundedMap<string, number>(500)
 let isLeftToParent = false
 

@@ -47,7 +47,7 @@ export const NOTICE_MS = {
   polishErrorOfDeveloper: 2000,
 }
 
-/** Duration in milliseconds that was asked for the latest notice. */
+/** Duration in milliseconds that was requested for the latest notice. */
 let shownMs = 0
 
 /** Additional time for a notice that also says where the user's words are. */

@@ -33,7 +33,7 @@ export interface PhoneMicrophone {
   reportSessionOutcome(sessionId: string, report: PhonePhaseReport): void
 }
 
-/** Begins the runtime program's ids for the microphones of phones and watches. */
+/** Prefix of the runtime program's ids for the microphones of phones and watches. */
 const PHONE_AUDIO_DEVICE_PREFIX = 'phone:'
 
 export function phoneAudioDeviceId(deviceId: string): string {

@@ -9,8 +9,8 @@ export function markAppQuitting(reason: string): void {
 }
 
 /**
- * Called while the user is being asked whether to quit in spite of unsaved edits. If they answer no, the quit
- * stays cancelled.
+ * Withdraws `markAppQuitting` while the user is being asked whether unsaved edits may be lost: the
+ * application goes on until they agree.
  */
 export function markAppStaying(): void {
   mainState.isQuitting = false

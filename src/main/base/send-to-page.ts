@@ -1,6 +1,6 @@
 import type { AppWindow, Page } from '#desktop/contract'
 
-/** False when the page is gone or the message could not be sent. */
+/** Sends a message to a page. Returns false when the page is gone or the message couldn't be sent. */
 export function sendToWebContents(page: Page | null, channel: string, ...args: unknown[]): boolean {
   if (!page || page.isDestroyed()) return false
   try {

@@ -51,8 +51,9 @@ interface SessionFields {
   /** The session that the HUD shows while a dictation is starting, until the microphone is open. */
   pendingHudSession: DictationSession | null
   /**
-   * Resolves when the last start of a recording is finished, and cancelled if a newer one has overtaken it.
-   * The next start waits for that, since the runtime program opens only one microphone at a time.
+   * Resolves when the latest attempt to start a recording has ended, and the recording was cancelled if a
+   * newer dictation has begun meanwhile. The next start waits for that, since the runtime program opens only
+   * one microphone at a time.
    */
   microphoneIsFree: Promise<unknown>
   activePartialText: string | null

@@ -69,7 +69,7 @@ test('a script can let the retry of a failed polish expire', async () => {
   expect(mainState.retryablePolish!.expiresAt).toBeLessThan(Date.now())
 })
 
-test('outside E2E mode no script can simulate keys', async () => {
+test('outside the automation mode no script can simulate keys', async () => {
   const pressed = vi.fn()
   dictation.runtime.on('hotkey-pressed', pressed)
   await expect(ask('devEmitHotkeyPressed')).rejects.toThrow(

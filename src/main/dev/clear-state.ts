@@ -7,7 +7,7 @@ import type { WarmSessionManager } from '../dictation/warm/manager'
 
 /**
  * Resets the state of dictations, as if there had been none. When this resolves, the sound of the computer is
- * restored.
+ * restored and Escape is released.
  */
 export async function clearDictationState(
   warm: Pick<WarmSessionManager, 'stopWarmSessionManager'>,

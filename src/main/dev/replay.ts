@@ -49,8 +49,8 @@ export async function replayDebugAsr(
 }
 
 /**
- * Runs `work` without the speech session that is normally kept ready: the back end allows only one session
- * for each user. Afterwards, sessions are kept ready as before.
+ * Runs `work` without the speech session that is normally kept ready, or with a new one if `useWarm` is set:
+ * the back end allows only one session for each user. Afterwards, sessions are kept ready as before.
  */
 async function insteadOfWarmSessions<Result>(
   warm: ReplayServices['warm'],

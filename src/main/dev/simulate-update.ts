@@ -44,7 +44,10 @@ interface UpdateRecord {
   replaceState(state: UpdateInfo): void
 }
 
-/** Returns `simulateUpdateState`. A while after the last simulated state, the real one is restored. */
+/**
+ * Returns a function that simulates a state of an update. SHOWN_MS after the last simulated state, the real
+ * one is restored.
+ */
 export function updateSimulation(updater: UpdateRecord): (kind: SimulatedUpdateKind) => Promise<void> {
   let real: UpdateInfo | null = null
   let ending: NodeJS.Timeout | undefined

@@ -41,7 +41,7 @@ export function createStartupProjection({ sessionId, nowMs }: { sessionId: strin
   }
 }
 
-/** Stores the times of the first event that the back end is ready. It may be repeated. */
+/** Stores the times at which the back end first reported that it was ready. Later reports change nothing. */
 export function recordReplayAsrReady(
   state: StartupTimes,
   times: Omit<StartupTimes, 'recordingVisibleAtMs'>,

@@ -92,8 +92,8 @@ export class RuntimeClient extends RuntimeEvents {
   }
 
   /**
-   * Asks for the program's permissions, devices and focused window. Never fails: unavailable permissions are
-   * "unknown", and the devices are the last known ones.
+   * Asks the program for its permissions, the microphones and the focused window. Never fails: unavailable
+   * permissions are "unknown", and the microphones are the last known ones.
    */
   async snapshot(): Promise<RuntimeSnapshot> {
     const unknown = { microphone: 'unknown', accessibility: 'unknown' } as const

@@ -1,6 +1,6 @@
 // A file with the process id of the running runtime program, so that the next start can end one that a crash
-// has left behind. The file is read and written synchronously: otherwise the end of one start could delete
-// the record of another.
+// has left behind. The tiny file is read and written synchronously, so that the end of one program can't
+// delete the record of the next one.
 import { readFileSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { z } from 'zod'

@@ -111,7 +111,7 @@ export class RuntimeRun {
     try {
       if (this.pid) process.kill(-this.pid, 'SIGKILL')
     } catch {
-      // The program has ended them itself.
+      // The program has already ended its child processes itself.
     }
   }
 }

@@ -1,7 +1,7 @@
 export interface CapsuleTransitionRecord {
   transitionId: string
   action: 'open' | 'close'
-  /** What has opened or closed the capsule, such as "hotkey" or "blur". */
+  /** Reason why the capsule has opened or closed, such as "hotkey" or "blur". */
   trigger: string
   theme: string
   hotkeyAt: number | null

@@ -46,12 +46,13 @@ interface WantedCall {
  */
 export class ConversationConsent {
   /**
-   * Tools and scopes that the user has allowed for the whole conversation, with the value of `#wordsOfUser`
-   * at that time.
+   * Tools and scopes that the user has allowed for the whole conversation, with the value of the message
+   * counter at that time.
    */
   readonly #allowed = new Map<string, number>()
+  /** Message counter. Each turn repeats the earlier messages, which are counted again. */
   #wordsOfUser = 0
-  /** Value of `#wordsOfUser` when the agent last read text by strangers. */
+  /** Value of the message counter when the agent last read text by strangers. */
   #strangersReadAt = 0
   /**
    * Messages of the user and addresses from search results. Addresses in them may be fetched without consent:

@@ -169,7 +169,7 @@ test('each turn gets the earlier messages of the conversation, also after a rest
   expect(told('agentConversationChanged').at(-1)).toMatchObject({ unchanged: 5, record: { items: [{}] } })
 })
 
-test('a message from another computer is loaded for the next turn after the back end has revealed it', async () => {
+test('a message from another computer is loaded before the next turn, once a response of the back end has revealed it', async () => {
   const { conversationId } = await chat.sendMessage({ text: 'One' })
   const message = { role: 'user', content: 'From the other' } as const
   await createConversationApi(agentFetch).appendTurns(conversationId, [message])

@@ -101,7 +101,7 @@ export class ConversationSync {
     return current
   }
 
-  /** Null when the conversation was deleted meanwhile. */
+  /** Sends one turn. Resolves to `null` when the conversation was deleted meanwhile. */
   async #sendTurn(
     { conversationId }: HomeAgentConversationRecord,
     turn: Turn,

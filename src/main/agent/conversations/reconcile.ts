@@ -8,7 +8,7 @@ import type { FinishedMessage } from '../turn/turn'
 type SpokenMessage = FinishedMessage & { seq: number }
 type Answer = Extract<HomeAgentTimelineItem, { role: 'assistant' }>
 
-/** A message of the user, and everything up to the next one. */
+/** A turn: a message of the user and everything up to the next one. */
 export interface Turn {
   items: HomeAgentTimelineItem[]
   /** The messages of this turn that the back end stores. */
@@ -64,7 +64,7 @@ export function reconcileRecord(
 const spokenMessages = ({ messages }: HomeAgentConversation): SpokenMessage[] =>
   messages.flatMap(({ seq, role, content }) => (role === 'tool' ? [] : [{ seq, role, content }]))
 
-/** The answered turns that the back end hasn't got, oldest first. */
+/** Returns the answered turns that the back end doesn't have yet, oldest first. */
 export function turnsToSend({ items }: HomeAgentConversationRecord): Turn[] {
   return turnsOf(items).filter(({ state }) => state === 'to-be-sent')
 }

@@ -47,7 +47,7 @@ export class ConversationRecordStore {
     return path.join(this.#folder, encodeURIComponent(conversationId) + EXTENSION)
   }
 
-  /** `null` when there is no record, or when it can't be read. */
+  /** Reads a record. Resolves to `null` when there is none, or when it can't be read. */
   async read(conversationId: string): Promise<HomeAgentConversationRecord | null> {
     return this.#remembered(conversationId) ?? this.#readFile(this.file(conversationId)).catch(() => null)
   }
@@ -65,8 +65,8 @@ export class ConversationRecordStore {
   }
 
   /**
-   * Deletes a record, including partly written files that a crash has left beside it. Resolves to false when
-   * there was none.
+   * Deletes a record, and everything that a crash or a damaged disk has left beside its file. Resolves to
+   * false when there was none.
    */
   delete(conversationId: string): Promise<boolean> {
     return this.#locks.runExclusive(conversationId, async () => {
@@ -88,7 +88,7 @@ export class ConversationRecordStore {
     return this.change(conversationId, stored => withItem(stored, conversationId, item, patch))
   }
 
-  /** Null when there is no record to change. */
+  /** Changes fields of a record. Resolves to `null` when there is none. */
   patchRecord(conversationId: string, patch: RecordPatch): Promise<HomeAgentConversationRecord | null> {
     return this.change(conversationId, record => record && patched(record, patch))
   }
@@ -155,7 +155,7 @@ export class ConversationRecordStore {
     return this.#remembered(conversationId) ?? this.#readFile(this.file(conversationId))
   }
 
-  /** `null` when the file is missing or damaged. */
+  /** Reads a record from its file. Resolves to `null` when the file is missing or damaged. */
   #readFile(file: string): Promise<HomeAgentConversationRecord | null> {
     const schema = homeAgentConversationRecordSchema.nullable()
     return new JsonFileStore(file, schema, null).read({ repair: false })

@@ -32,7 +32,10 @@ function tellUnanswered({ items }: Turn): EarlierMessage[] {
   return told
 }
 
-/** Includes the agent's questions, also open ones: the next message of the user may be the answer. */
+/**
+ * Converts what the user and the agent have said. The agent's questions are included, also open ones: the
+ * next message of the user may be the answer.
+ */
 function tellWords(item: HomeAgentTimelineItem): EarlierMessage[] {
   if (item.role === 'user') return [{ role: 'user', content: item.content }]
   if (item.role === 'assistant' && item.presentation !== 'reasoning') {

@@ -4,7 +4,7 @@ import { currentDemoRevision, isDemoModeActive } from '../../base/demo-state'
 
 export interface AgentRequest {
   method?: 'GET' | 'POST' | 'PUT' | 'PATCH' | 'DELETE'
-  /** Sent as JSON. */
+  /** Body of the request, which is sent as JSON. */
   body?: unknown
   accept?: 'json' | 'sse'
   headers?: Record<string, string>

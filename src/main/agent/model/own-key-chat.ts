@@ -30,7 +30,7 @@ export async function streamByokChat(
   const signal = options.abortSignal
   const endpoint = wrapLanguageModel({
     model: createOpenAICompatible({ name: 'byok', baseURL: baseUrl, apiKey, fetch }).chatModel(model),
-    // Many models that users run themselves write their reasoning into the answer, between these tags.
+    // Many models that users run themselves write their reasoning into the answer, in `<think>` tags.
     middleware: extractReasoningMiddleware({ tagName: 'think' }),
   })
   const messages = options.prompt.filter(({ role }) => role !== 'system')

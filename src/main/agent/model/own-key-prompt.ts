@@ -88,7 +88,9 @@ function formatPromptDateTime(date: Date, timeZone: string): string | null {
   }
 }
 
-/** Leaves out the memory, which has a block of its own. */
+/**
+ * Adds the user's style preferences to the prompt. The memory is left out here: it has a block of its own.
+ */
 function styleHintsBlock({
   version,
   selected_candidate,

@@ -26,8 +26,8 @@ export function readableNoteHtml(stored: string): string {
 }
 
 /**
- * Returns the HTML of a note after the agent has rewritten all of it or one part. The heading and files that
- * the agent's text leaves out are kept.
+ * Returns the HTML of a note after the agent has rewritten all of it or one part. The heading, pictures and
+ * files that the agent's text leaves out are kept.
  */
 export function rewrittenNoteHtml(
   stored: string,

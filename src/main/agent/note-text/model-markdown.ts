@@ -9,8 +9,8 @@ export function bareText(written: string): string {
 }
 
 /**
- * Some models write line breaks as `\n` in the text. In a path, a formula or code, the same two characters
- * may be meant as they are.
+ * Replaces the two characters `\n` by a line break, since some models write line breaks that way. In a path,
+ * a formula or code they may be meant as they are, and stay.
  */
 function withRealLineBreaks(text: string): string {
   if (text.includes('\n')) return text

@@ -168,7 +168,7 @@ export function createAgentAppApi(services: AgentAppServices): AgentAppApi {
       let replaced = before
       const written = await notes.change(id, note => {
         replaced = note
-        // Without new content, no text of the user can be lost.
+        // Only new content can overwrite text that the user has written since. Other changes need no check.
         if (content !== undefined || ifUnmodifiedSince) assertNoteUnmodified(note, expected)
         const stored = note.finalText || note.rawText
         const text = content === undefined ? stored : rewrittenNoteHtml(stored, { content, part })

@@ -35,7 +35,7 @@ export interface AgentMemoryApi {
 export interface AgentQuestion {
   question: string
   description?: string
-  /** Shown to the user word for word, with all its lines. */
+  /** The command or other content that the user is asked to allow, shown word for word with all its lines. */
   command?: string
   options?: HomeAgentInteractionOption[]
   allowCustomInput: boolean
@@ -48,7 +48,7 @@ export type AgentQuestionOutcome =
   | { kind: 'dismissed'; reason: 'user_dismissed' }
   | { kind: 'cancelled'; reason: 'runtime_aborted' }
 
-// The web and the services that the user has connected.
+// Types for the web and for the services that the user has connected.
 
 export interface WebSearchResult {
   title: string
@@ -81,7 +81,7 @@ export interface AgentToolApi {
   ): Promise<unknown>
 }
 
-// The user's notes and some settings.
+// Types for the user's notes and some settings.
 
 export interface AgentNoteSummary {
   id: string
@@ -131,7 +131,7 @@ export interface AgentAppApi {
   searchNotes(query: string, limit?: number): Promise<AgentNoteList>
   createNote(note: { title?: string; content?: string; colorTag?: NoteColorTag }): Promise<AgentNoteSummary>
   updateNote(change: AgentNoteChange): Promise<AgentNoteSummary>
-  /** Resolves to the title of the deleted note. */
+  /** Deletes a note and resolves to its title. */
   deleteNote(id: string): Promise<string>
   getSettings(): Promise<Required<AgentSettingsPatch>>
   updateSettings(patch: AgentSettingsPatch): Promise<Required<AgentSettingsPatch>>

@@ -13,8 +13,8 @@ export interface AgentToolDefinition<Input = unknown> {
   description: string
   parameters: z.ZodType<Input>
   /**
-   * Calls in the same message run in parallel only if all their tools are `parallel`. Otherwise they run one
-   * after another.
+   * Consecutive calls of `parallel` tools in a message run at the same time. All others run one after
+   * another.
    */
   executionMode?: 'sequential' | 'parallel'
   /**

@@ -46,7 +46,7 @@ test('the oldest tool results are cut first, and only as far as needed', () => {
   ])
 })
 
-test('then the oldest messages are left out together with their answers, but never the user’s current ones', () => {
+test('if shorter tool results aren’t enough, the oldest messages are left out with their answers, but never the user’s current ones', () => {
   const long = '长'.repeat(1000)
   const earlier = [user(long), assistant('1'), user(long), assistant('2')]
   expect(fitContext(earlier, [user(long)], 2500)).toEqual([user(long), assistant('2'), user(long)])

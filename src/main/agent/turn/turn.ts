@@ -42,7 +42,7 @@ export interface AgentTurnCallbacks {
 }
 
 export interface AgentAnswer {
-  /** Empty when a turn was broken off between two steps. */
+  /** Text of the answer; empty when the turn was broken off between two steps. */
   finalText: string
   brokenOffBy?: HomeAgentBreakOff
 }

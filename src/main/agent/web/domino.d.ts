@@ -1,5 +1,5 @@
-// Types of this package. Its own ones declare another module name, and use the types of the DOM, which the
-// main process doesn't have.
+// Types of the package that parses HTML. Its own ones declare another module name, and use the types of the
+// DOM, which the main process doesn't have.
 declare module '@mixmark-io/domino' {
   interface PageNode {
     nodeType: number

@@ -26,7 +26,7 @@ export type PageTransport = (address: URL, request: PageTransportRequest) => Pro
 
 const lookUpAll: LookUpHost = host => lookup(host, { all: true, verbatim: true })
 
-/** Connects to public addresses only. */
+/** Creates a transport that connects to public addresses only. */
 export function createPageTransport(lookUp = lookUpAll): PageTransport {
   // The connection itself uses this lookup, so the host name can't resolve to another address after the
   // check.

@@ -31,7 +31,7 @@ export class AgentWindowHost {
   readonly #conversationClosed: (conversationId: string) => void
   #conversationId: string | null = null
   #isPinned = true
-  /** `null` while the window is expanded. */
+  /** Height of the window before it was collapsed; `null` while it is expanded. */
   #heightBeforeCollapse: number | null = null
   /** Position and size of the window when it was last closed. */
   #lastBounds: Rectangle | null = null

@@ -11,7 +11,7 @@ const GRACE_MS = 1000
 
 export interface ProgramOptions {
   cwd: string
-  /** Ends the program and everything that it started. */
+  /** Aborting it ends the program and everything that it has started. */
   signal: AbortSignal
   onOutput(text: string, stream: 'stdout' | 'stderr'): void
 }
@@ -31,7 +31,7 @@ export async function runProgram(
     cwd,
     detached: true,
     stdio: ['ignore', 'pipe', 'pipe'],
-    // This key is only for the back end, and the model reads the output of programs.
+    // `NUV_MODEL_KEY` is only for the back end, and the model reads the output of programs.
     env: { ...process.env, NUV_MODEL_KEY: undefined },
   })
   let isOver = false

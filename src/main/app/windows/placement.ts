@@ -2,14 +2,17 @@
 import type { Display, Rectangle, Size } from '#desktop/contract'
 
 /**
- * Reduces the size of a window to that of a display. Otherwise the lower part of the window, with its
- * buttons, would be out of reach on a small display.
+ * Limits the size of a window to that of a display. Otherwise its lower part, with its buttons, would be out
+ * of reach on a small one.
  */
 export function fitInto(area: Size, { width, height }: Size): Size {
   return { width: Math.min(width, area.width), height: Math.min(height, area.height) }
 }
 
-/** Reduces the size of a window so that it fits on every display to which its user may move it. */
+/**
+ * Limits the minimum size of a window, so that it can be made to fit on every display to which its user may
+ * move it.
+ */
 export function fitOnEvery(displays: readonly Display[], size: Size): Size {
   return displays.reduce((smallest, { workArea }) => fitInto(workArea, smallest), size)
 }

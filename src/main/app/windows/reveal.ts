@@ -82,7 +82,7 @@ export function keepMainWindowOnScreen(): void {
   const { mainWindow: window } = mainState
   if (!window || window.isDestroyed()) return
   const isCompact = compactWindows.get(window)
-  // A window that hasn't been shown yet gets its size later.
+  // A window that hasn't been shown yet gets its size when it is shown.
   if (isCompact === undefined) return
   const { screen } = getDesktop()
   const displays = screen.displays()
