@@ -1,3 +1,5 @@
+import { request } from 'node:http'
+import { text } from 'node:stream/consumers'
 import { controlEventSchema } from '#shared/runtime/events'
 import { EMPTY_RUNTIME_STATUS, type RuntimeStatus } from '#shared/snapshot/records'
 import { logWarning, passOnFailures } from '../base/log'
@@ -5,7 +7,6 @@ import { emitWireEvent, type RuntimeEvents } from './events'
 import { readRuntimePidFile, removeRuntimePidFile, runtimePidFilePath, writeRuntimePidFile } from './pid-file'
 import type { RuntimeAnswer, RuntimeCommand, RuntimeProgram } from './program'
 import { RuntimeRun, type RuntimeSetup } from './run'
-import { sendCommand } from './send-command'
 import { reclaimStaleRuntime } from './stale-runtime'
 
 const SHUTTING_DOWN = 'Runtime shutting down'
@@ -192,6 +193,26 @@ export class RuntimeProcess implements RuntimeProgram {
     const file = runtimePidFilePath(this.#setup.userDataFolder)
     if (readRuntimePidFile(file)?.pid === pid) removeRuntimePidFile(file)
   }
+}
+
+/**
+ * Sends a request to the runtime program. `fetch` can't be used: it gives up after five minutes without a
+ * response, and a long dictation may take longer.
+ */
+function sendCommand(
+  { port, token }: { port: number; token: string },
+  { method, path, body, timeout }: RuntimeCommand,
+): Promise<RuntimeAnswer> {
+  const signal = timeout === null ? undefined : AbortSignal.timeout(timeout)
+  return new Promise((resolve, reject) => {
+    const fail = (error: unknown) => reject(signal?.aborted ? signal.reason : error)
+    const headers = { 'Content-Type': 'application/json', Authorization: `Bearer ${token}` }
+    request({ host: '127.0.0.1', port, method, path, headers, signal }, response => {
+      text(response).then(answer => resolve({ status: response.statusCode ?? 0, body: answer }), fail)
+    })
+      .on('error', fail)
+      .end(body && JSON.stringify(body))
+  })
 }
 
 function parseJson(line: string): unknown {

@@ -3,13 +3,13 @@ import type {
   LanguageModelV3StreamPart,
   LanguageModelV3StreamResult,
 } from '@ai-sdk/provider'
+import { createParser } from 'eventsource-parser'
 import { z } from 'zod'
 import type { AgentFetch } from './agent-fetch'
 import { toAnswerStream } from './answer-stream'
 import { buildChatCompletionsRequest } from './chat-request'
 import { asModelFailure, modelFailure } from './model-failure'
 import type { PromptVariables } from './prompt-variables'
-import { readSseEvents } from './server-sent-events'
 import { StreamedAnswer } from './streamed-answer'
 
 const MAX_ERROR_PAGE_LENGTH = 400
@@ -70,4 +70,18 @@ async function* readAnswer(body: ReadableStream<Uint8Array>): AsyncGenerator<Lan
     yield* answer.take(data)
   }
   throw answer.brokenOff()
+}
+
+/** Returns the data of each server-sent event in a response. */
+async function* readSseEvents(body: ReadableStream<Uint8Array>): AsyncGenerator<string> {
+  const decoder = new TextDecoder()
+  const arrived: string[] = []
+  const parser = createParser({ onEvent: event => arrived.push(event.data) })
+  for await (const bytes of body) {
+    parser.feed(decoder.decode(bytes, { stream: true }))
+    yield* arrived.splice(0)
+  }
+  // Completes the last event if the stream has ended without the blank line behind it.
+  parser.feed(`${decoder.decode()}\n\n`)
+  yield* arrived
 }
