@@ -1,5 +1,4 @@
-// Runs before the page's own scripts and gives the page the global `nuv`, its only way to reach the main
-// process.
+// Runs before the page's own scripts and gives the page `nuv`, its only way to reach the main process.
 import { buildBridgeApi } from './bridge-api'
 
 __desktopBridge.publish('nuv', buildBridgeApi(__desktopBridge))

@@ -72,8 +72,7 @@ export async function startDealerHelper(desktop: Desktop): Promise<void> {
   })
   app.onLastWindowClosed(() => {
     sendDealerEvent({ kind: 'windows-closed' })
-    // The application ends this process once it has taken over what the user copied here. Quit anyway if it
-    // doesn't.
+    // The application ends this process once it has saved what the user copied here. If it doesn't, quit.
     setTimeout(quit, COPIES_TAKEN_WITHIN_MS)
   })
 

@@ -26,10 +26,7 @@ export function installMenus(
   }
 }
 
-/**
- * Returns the path of the helper's icon. Development builds have another icon, so that users can tell them
- * from an installed version.
- */
+/** Returns the helper's icon file. Development builds have another one, to tell them from installed ones. */
 export function dealerIconPath(app: Pick<Application, 'folder' | 'isPackaged'>): string {
   return path.join(app.folder('resources'), app.isPackaged ? 'dealer-icon.png' : 'dealer-icon-dev.png')
 }

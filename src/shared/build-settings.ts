@@ -8,10 +8,7 @@ const defaults = {
 
   /** Address of the back end: accounts, speech and polishing. */
   apiOrigin: 'http://127.0.0.1:18080',
-  /**
-   * The product's web site: terms, privacy, releases and changelog. When empty, the About tab has no links to
-   * it.
-   */
+  /** Web site with terms, privacy, releases and changelog. When empty, the About tab has no links to it. */
   webOrigin: 'http://127.0.0.1:18080',
   updateOrigin: 'http://127.0.0.1:18080',
   /**
@@ -22,14 +19,9 @@ const defaults = {
   /** Speech models that can be downloaded, and below the URL that comes before their file names. */
   speechModels: PUBLISHED_MODELS,
   speechModelAddress: 'https://github.com/k2-fsa/sherpa-onnx/releases/download/asr-models/',
-  /**
-   * Origin of the page with the reCAPTCHA check. reCAPTCHA requires HTTPS, which a local back end doesn't
-   * offer.
-   */
+  /** Origin of the page with the reCAPTCHA check. That needs HTTPS, which a local back end doesn't offer. */
   recaptchaOrigin: 'https://account.nuvra.example',
-  /**
-   * Server that answers requests to `recaptchaOrigin` in its place; empty when that origin has a real host.
-   */
+  /** Server that answers requests to `recaptchaOrigin` in its place; empty when that has a real host. */
   recaptchaBackend: 'http://127.0.0.1:18080',
 
   /** Where users download the phone application; empty when there is none. */
@@ -50,7 +42,7 @@ const defaults = {
 export type BuildSettings = typeof defaults
 
 declare global {
-  /** The settings of this build. The build script puts them in place of this variable. */
+  /** The settings of this build, set by the build script. */
   var NUV_BUILD_SETTINGS: Partial<BuildSettings> | undefined
 }
 

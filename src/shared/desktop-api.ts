@@ -64,8 +64,7 @@ type SentAnswers<Api> = {
     : Api[Name]
 }
 
-// Methods that begin with "dealer" return a resolved promise, since their callers chain on it as on that of a
-// request.
+// Messages that begin with "dealer" return a resolved promise: callers chain on it as on that of a request.
 type Messages<Key extends keyof PageMessages> = {
   [K in Key as MethodName<K>]: (
     ...args: MethodArguments<K, Parameters<PageMessages[K]>>
@@ -78,9 +77,7 @@ type BlockingCalls = {
   ) => Promise<void>
 }
 
-/**
- * Each call registers the listener once more, and returns the function that removes only this registration.
- */
+/** Each call subscribes the listener once more. The returned function ends only this subscription. */
 type Subscriptions<Key extends keyof PageEvents> = {
   [K in Key as MethodName<K>]: (listener: (payload: PageEvents[K]) => void) => () => void
 }
@@ -108,9 +105,7 @@ interface WholeSnapshots {
   onCapsuleSnapshot(listener: (snapshot: CapsuleWindowSnapshot) => void): () => void
 }
 
-/**
- * The API for page code. All its snapshots are decoded, and none is older than one that the page got before.
- */
+/** The API for page code. All snapshots are decoded, and none is older than one that the page got before. */
 export interface DesktopApi
   extends Omit<
       PageRequests & PageMethods,
@@ -176,8 +171,7 @@ function buildMethods(transport: PageTransport, isWanted: (key: string) => boole
     }
   }
   for (const [key, channel] of wanted(EVENT_CHANNELS)) {
-    // Wraps the listener in a new function for each subscription, so that the same listener can be subscribed
-    // twice.
+    // A new function for each subscription, so that the same listener can be subscribed twice.
     const name = shortName(key)
     methods[`on${name.charAt(0).toUpperCase()}${name.slice(1)}`] = listener =>
       transport.on(channel, payload => (listener as Method)(payload))

@@ -1,5 +1,4 @@
-// The codes are stored in the settings and sent to the back end as they are. Lists on the screen have this
-// order.
+// The settings and the back end use these language codes. Lists on the screen have this order.
 
 export const SPEECH_LANGUAGES = [
   { code: 'auto', label: '自动检测' },

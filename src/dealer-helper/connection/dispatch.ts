@@ -30,9 +30,7 @@ interface DealerHelper {
 type Kind = DealerCommand['kind']
 type CommandOf<K extends Kind> = Extract<DealerCommand, { kind: K }>
 
-/**
- * Commands that are answered even when no workspace is open, because the application waits for the answer.
- */
+/** Commands that get an answer even without an open workspace, since the application waits for it. */
 type Answered = 'paste-into-pane' | 'debug-simulate-drag'
 
 type RunCommand<K extends Kind> = (

@@ -38,9 +38,7 @@ const paneAction = z.object({ sourceId, action: z.union([dealerPaneActionSchema,
 
 /** Registers the handlers for the helper's pages. Must be called before the first page is loaded. */
 export function registerDealerHelperIpc(messages: Messages, manager: DealerWindowManager): void {
-  /**
-   * Returns a handler that calls `run` with a message that matches `schema`, and ignores any other message.
-   */
+  /** Returns a handler that calls `run` with messages that match `schema`, and ignores all others. */
   const when =
     <T>(schema: z.ZodType<T>, run: (manager: DealerWindowManager, message: T) => void) =>
     (_page: unknown, message: unknown): undefined => {

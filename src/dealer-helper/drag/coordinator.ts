@@ -20,8 +20,7 @@ interface PendingMove {
 }
 
 /**
- * Applies the moves of dragged panes in order. Of several moves that arrive together, only the newest is
- * applied.
+ * Applies the moves of dragged panes in order. Of several moves that arrive together, only the newest counts.
  */
 export class DragCoordinator {
   #pendingMoveBySource = new Map<DealerSourceId, PendingMove>()
@@ -50,10 +49,7 @@ export class DragCoordinator {
     }
   }
 
-  /**
-   * Called when a pane is dropped, which is applied at once. Moves that are older than the drop are ignored
-   * from then on.
-   */
+  /** Called when a pane is dropped, which is applied at once: older moves are ignored from then on. */
   markApplied(sourceId: DealerSourceId, seq: number): void {
     if (seq > this.#lastSeqOf(sourceId)) this.#metrics.lastSeqBySource.set(sourceId, seq)
     const pending = this.#pendingMoveBySource.get(sourceId)

@@ -7,8 +7,8 @@ import type { DealerWindowManager } from '../workspace/window-manager'
 const APPLY_BUDGET_MS = { idle: 4, loaded: 8 }
 
 /**
- * Applies a load until another profile is chosen or the workspace closes. The time limit for moves that
- * belongs to the profile stays longer.
+ * Applies a load until another profile is chosen or the workspace closes. The profile's time limit for moves
+ * stays in force even then, until another profile is chosen.
  */
 export function setDragLoadProfile(manager: DealerWindowManager, profile: DealerDragLoadProfile): void {
   const { drag } = manager
@@ -21,10 +21,7 @@ export function setDragLoadProfile(manager: DealerWindowManager, profile: Dealer
   for (const group of manager.groups) installLoadProfileInPage(manager, group)
 }
 
-/**
- * Starts the chosen load in a pane's page. Needed for each new document, since the load ends with the
- * document before.
- */
+/** Starts the chosen load in a pane's page. Each new document needs that: the load ends with the old one. */
 export function installLoadProfileInPage({ drag }: DealerWindowManager, group: DealerPaneGroup): void {
   if (drag.loadProfile === 'layout-thrash') run(group, LAYOUT_THRASH)
   if (drag.loadProfile === 'animation-heavy') run(group, ANIMATION_HEAVY)

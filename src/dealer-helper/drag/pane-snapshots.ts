@@ -18,9 +18,7 @@ const CAPTURE_LIMIT_MS = 1000
 const DRAW_LIMIT_MS = 500
 const JPEG_QUALITY = 70
 
-/**
- * Takes fresh screenshots of all sites when the pointer reaches the header of a pane, since a drag may begin.
- */
+/** Takes fresh screenshots of all sites when the pointer reaches a pane's header, since a drag may begin. */
 export function dragPrepare(manager: DealerWindowManager, sourceId: DealerSourceId): void {
   if (!manager.findBySourceId(sourceId)) return
   for (const group of manager.groups) {
@@ -62,9 +60,7 @@ export function endDragFreezeOncePainted(manager: DealerWindowManager): void {
   setTimeout(() => acknowledgeShellSettledPaint(manager, settleHandoffToken), DRAW_LIMIT_MS)
 }
 
-/**
- * Called when the workspace's page has painted all panes in their places after a drag: shows the sites again.
- */
+/** Shows the sites again. Called when the workspace's page has painted all panes in place after a drag. */
 export function acknowledgeShellSettledPaint(manager: DealerWindowManager, token: number): void {
   const isWaitedFor = token === manager.settleHandoffToken && manager.groups.some(group => group.dragHidden)
   if (!isWaitedFor || manager.draggingSourceId || manager.liftedSourceId) return
@@ -81,10 +77,7 @@ export function endDragFreeze(manager: DealerWindowManager): void {
   for (const group of frozen) void dropPictureOnceCovered(manager, group)
 }
 
-/**
- * Removes the screenshot once the site has painted. Until then the pane would be empty without the
- * screenshot.
- */
+/** Removes the screenshot once the site has painted. Until then the pane would be empty without it. */
 async function dropPictureOnceCovered(manager: DealerWindowManager, group: DealerPaneGroup): Promise<void> {
   const { freezeGeneration } = manager.drag
   await endsWithin(DRAW_LIMIT_MS, group.pageView.page.drawn()).catch(() => {})
@@ -93,9 +86,7 @@ async function dropPictureOnceCovered(manager: DealerWindowManager, group: Deale
   }
 }
 
-/**
- * Sends a screenshot to the workspace's page, which shows it in place of the site. `null` removes it there.
- */
+/** Sends a screenshot to the workspace's page, which shows it in place of the site. `null` removes it. */
 export function broadcastDealerPaneSnapshot(
   { shellWindow }: DealerWindowManager,
   sourceId: DealerSourceId,

@@ -1,5 +1,2 @@
-/**
- * Returns the time in milliseconds since the epoch, with fractions. Pages use the same clock for the times of
- * their moves.
- */
+/** Time in milliseconds since the epoch, with fractions. Pages use the same clock to time their moves. */
 export const preciseNow = (): number => performance.timeOrigin + performance.now()

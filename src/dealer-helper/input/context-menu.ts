@@ -26,7 +26,7 @@ function paneMenu(
   const act = (action: Parameters<typeof performPaneAction>[2]) => () =>
     performPaneAction(manager, sourceId, action)
   const edit = (command: Parameters<typeof page.edit>[0]) => () => {
-    // The page may have gone while its menu was open.
+    // Ignore errors: the page may have closed while its menu was open.
     page.edit(command).catch(() => {})
   }
   const groups: MenuItem[][] = [

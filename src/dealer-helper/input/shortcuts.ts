@@ -46,8 +46,7 @@ function findShortcut(
   if (name === 'tab' && control && !meta && !alt) return () => cycleFocusedPane(manager, shift ? -1 : 1)
   const isCommand = platform === 'macos' ? meta : control
   if (!isCommand || alt) return null
-  // In a text field these keys move the cursor. Going back to another page instead would lose the user's
-  // text.
+  // In a text field these keys move the cursor. Going back to another page would lose the user's text.
   if (isInText && name.startsWith('arrow')) return null
   // Zoom keys do nothing: pages in the workspace have a fixed size.
   if (ZOOM_KEYS.includes(name)) return () => {}

@@ -15,10 +15,7 @@ const HEIGHT = 44
 const HEIGHT_WITH_ACTION = 72
 const GAP = 8
 
-/**
- * Updates the notice about a site. Must be called whenever its pane is moved or closed, or has another
- * status.
- */
+/** Updates a site's notice. Must be called whenever its pane is moved or closed, or has another status. */
 export function syncPaneNoticeFor(manager: DealerWindowManager, sourceId: DealerSourceId): void {
   if (!manager.overlayView) return
   const { paneNotices } = manager.overlay

@@ -53,10 +53,7 @@ export function removePane(manager: DealerWindowManager, group: DealerPaneGroup)
   broadcastDealerPaneSnapshot(manager, group.sourceId, null)
 }
 
-/**
- * Ends the drag of a pane that is being closed, and shows the other sites again in place of their
- * screenshots.
- */
+/** Ends the drag of a pane that is being closed. The other sites return in place of their screenshots. */
 function endDragOf(manager: DealerWindowManager, sourceId: DealerSourceId): void {
   const { drag } = manager
   if (manager.draggingSourceId === sourceId) {

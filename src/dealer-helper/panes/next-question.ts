@@ -1,5 +1,4 @@
-// Sends the next question to a site that is already open, in the same view: opening another view would take
-// seconds.
+// Sends the next question to a site that is already open, in the same view: a new view takes seconds to open.
 import { endsWithin } from '../../main/base/ends-within'
 import { reflowWindows } from '../workspace/arrange'
 import { computeWorkspaceLayout } from '../workspace/layout'

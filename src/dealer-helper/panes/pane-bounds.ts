@@ -27,10 +27,7 @@ export function applyPaneBounds(manager: DealerWindowManager, group: DealerPaneG
   syncPaneNoticeFor(manager, sourceId)
 }
 
-/**
- * Returns the position of a site's view within the workspace's window. `null` while its pane is hidden or has
- * no position.
- */
+/** Returns a site's place within the workspace's window. `null` while its pane is hidden or has no place. */
 function pageBoundsOf(manager: DealerWindowManager, group: DealerPaneGroup): Rectangle | null {
   const { layout } = manager
   const { currentFrameBounds, visible } = group

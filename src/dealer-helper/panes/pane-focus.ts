@@ -1,5 +1,4 @@
-// The active site: the one with the keyboard focus and a ring around it. Shortcuts that name no site apply to
-// it.
+// The active site has the keyboard focus and a ring around it. Shortcuts that name no site apply to it.
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import type { DealerWindowManager } from '../workspace/window-manager'
 
@@ -8,10 +7,7 @@ export function setActivePane(manager: DealerWindowManager, sourceId: DealerSour
   focusActivePane(manager)
 }
 
-/**
- * Marks a site as active without moving the keyboard focus: the site has the focus already, or shouldn't get
- * it yet.
- */
+/** Marks a site as active without moving the focus: it has the focus already, or shouldn't get it yet. */
 export function markActivePane(manager: DealerWindowManager, sourceId: DealerSourceId | null): void {
   if (manager.activeSourceId === sourceId) return
   manager.activeSourceId = sourceId

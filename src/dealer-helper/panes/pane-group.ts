@@ -21,10 +21,7 @@ export interface DealerPaneGroup {
   readonly title: string
   /** The last question sent to the site. */
   query: string
-  /**
-   * True when the pane was reopened at an earlier address. Its question was submitted before and isn't
-   * submitted again.
-   */
+  /** True when the pane was reopened at an earlier address. Its question isn't submitted again then. */
   isRestored: boolean
   readonly pageView: View
 
@@ -49,9 +46,7 @@ export interface DealerPaneGroup {
   readyTimeout: Timer | null
   recoveryAttempt: number
   recoveryTimer: Timer | null
-  /**
-   * Reason for a recovery that is postponed until the pane is visible again. `null` when none is postponed.
-   */
+  /** Reason for a recovery that is postponed until the pane is visible again; `null` without one. */
   postponedRecovery: string | null
 
   /** False while another site is expanded. */

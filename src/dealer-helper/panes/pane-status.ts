@@ -7,10 +7,7 @@ import type { DealerPaneGroup } from './pane-group'
 
 const READY_LIMIT_MS = 12_000
 
-/**
- * Marks a pane as loading. It fails unless it is ready within READY_LIMIT_MS, which starts anew with each
- * call.
- */
+/** Marks a pane as loading. It fails unless it becomes ready within READY_LIMIT_MS of the latest call. */
 export function setPaneLoading(manager: DealerWindowManager, group: DealerPaneGroup, event: string): void {
   Object.assign(group, { status: 'loading', lastError: null, debugEvent: event, isLoading: true })
   stopReadyTimeout(group)

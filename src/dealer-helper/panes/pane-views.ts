@@ -28,8 +28,7 @@ const NO_SCROLL_BARS = `
   *::-webkit-scrollbar { display: none !important }`
 
 /**
- * Hides the browser's error page. The overlay shows the error in the user's language, with a button to try
- * again.
+ * Hides the browser's error page: the overlay shows the error in the user's language, with a retry button.
  */
 const NO_ERROR_PAGE = 'body { display: none !important }'
 
@@ -51,9 +50,7 @@ export const siteProfile = (sourceId: DealerSourceId) => getDesktop().profiles.o
 interface PaneOptions {
   /** Position among the panes. Without it the new pane comes last. */
   insertionIndex?: number
-  /**
-   * Address at which a closed pane is reopened. Its question was submitted before and isn't submitted again.
-   */
+  /** Address at which a closed pane is reopened. Its question isn't submitted again then. */
   restoreUrl?: string
 }
 

@@ -69,9 +69,7 @@ async function pasteText(manager: DealerWindowManager, page: WebPage, text: stri
   isTaken.then(putBackSoon, putBackSoon)
 }
 
-/**
- * Restores the user's clipboard, unless another paste has begun or the user has copied something meanwhile.
- */
+/** Restores the user's clipboard, unless another paste has begun or the user has copied something else. */
 async function putBack(manager: DealerWindowManager, lent: PastedText): Promise<void> {
   if (manager.pasted !== lent) return
   manager.pasted = null

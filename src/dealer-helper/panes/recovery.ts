@@ -39,10 +39,7 @@ export function stopPaneRecovery(group: DealerPaneGroup): void {
   group.postponedRecovery = null
 }
 
-/**
- * Starts a recovery that was postponed while the pane was hidden. Must be called when the pane is visible
- * again.
- */
+/** Starts a recovery that was postponed while the pane was hidden. Called when the pane is visible again. */
 export function resumePaneRecovery(manager: DealerWindowManager, group: DealerPaneGroup): void {
   const reason = group.postponedRecovery
   group.postponedRecovery = null

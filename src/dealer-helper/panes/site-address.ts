@@ -4,9 +4,7 @@ import type { DealerPaneGroup } from './pane-group'
 
 const FIXTURE_ADDRESS = 'dealer://e2e/'
 
-/**
- * Returns whether this is a web address, or the address of a page that replaces a site in automated tests.
- */
+/** Whether this is a web address, or that of a page that replaces a site in automated tests. */
 export function isSiteAddress(url: string): boolean {
   return /^https?:\/\//i.test(url) || (hasFixtureSites() && url.startsWith(FIXTURE_ADDRESS))
 }

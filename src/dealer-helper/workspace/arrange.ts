@@ -10,7 +10,7 @@ import { computeWorkspaceLayout, type PaneLayout } from './layout'
 import { sameRect } from './rects'
 import type { DealerWindowManager } from './window-manager'
 
-/** Panes jump to their places with `snapCurrent`, else they slide there. */
+/** Computes the layout anew. Panes jump to their places with `snapCurrent`, otherwise they slide there. */
 export function refreshWorkspaceLayout(manager: DealerWindowManager, snapCurrent: boolean): void {
   if (!manager.isOpen) return
   const ids = manager.groups.map(({ sourceId }) => sourceId)
@@ -25,8 +25,7 @@ export function refreshWorkspaceLayout(manager: DealerWindowManager, snapCurrent
   }
   if (snapCurrent) {
     stopAnimationLoop(manager)
-    // The animation would have ended the drop. Without it the sites would stay hidden behind their
-    // screenshots.
+    // The animation would have ended the drop. Without it the sites would stay behind their screenshots.
     settleLiftedPane(manager)
   } else {
     startAnimationLoop(manager)

@@ -1,10 +1,7 @@
 import { type Translate, translateUiText } from '#shared/i18n/translate'
 import type { DealerWindowManager } from './window-manager'
 
-/**
- * Returns the translator for texts that the helper shows outside its pages, such as menus. It uses the
- * language of the pages.
- */
+/** Returns the translator for the helper's menus and notices, into the language of its pages. */
 export function translator({ latestSnapshot }: DealerWindowManager): Translate {
   const language = latestSnapshot?.uiLocale.resolved ?? 'zh'
   return (text, params) => translateUiText(language, text, params)

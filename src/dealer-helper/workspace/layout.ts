@@ -1,5 +1,4 @@
-// Computes where everything is in the workspace: the sites side by side under a header, or a single expanded
-// site.
+// Computes where everything is in the workspace: sites side by side under a header, or one expanded site.
 import type { Rectangle } from '#shared/geometry'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 
@@ -46,7 +45,7 @@ export function computeWorkspaceLayout(
   let free = atLeastZero(area.width - paneGap * (placed.length - 1))
   let { x } = area
   const panes = placed.map((sourceId, index) => {
-    // What the rounding leaves over goes to the panes on the right.
+    // Pixels that rounding leaves over go to the panes on the right.
     const width = Math.floor(free / (placed.length - index))
     const frame = { ...area, x, width }
     free -= width

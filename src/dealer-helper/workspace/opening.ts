@@ -59,9 +59,7 @@ function canStayOpen({ isOpen, shellWindow, overlayView }: DealerWindowManager):
   return isOpen && !shellWindow?.page.isCrashed() && !overlayView?.page.isCrashed()
 }
 
-/**
- * Ends a drag and forgets notices, the expanded site and closed sites: they belong to the previous question.
- */
+/** Ends a drag and forgets notices, expanded and closed sites: they belong to the previous question. */
 function endWhatUserDoes(manager: DealerWindowManager): void {
   dragCancel(manager)
   setOverlayTooltip(manager, null)

@@ -77,8 +77,7 @@ function createOverlay(manager: DealerWindowManager, window: AppWindow): void {
 }
 
 /**
- * Closes all sites and forgets the current question. Returns the window, which the caller has to destroy, or
- * `null`.
+ * Closes all sites and forgets the question. Returns the window, which the caller must destroy, or `null`.
  */
 export function releaseWorkspace(manager: DealerWindowManager): AppWindow | null {
   const { shellWindow, groups } = manager

@@ -19,9 +19,7 @@ import { findWritingPlace, type WritingPlace } from './writing-place'
 
 const OPENED_AFTER_MS = 400
 const BLUR_PATIENCE_MS = 150
-/**
- * Longest time that the capsule waits to open until the runtime program has told which field has the focus.
- */
+/** Longest time that opening the capsule waits for the runtime program to report the focused field. */
 const TARGET_PATIENCE_MS = 60
 
 export type CapsuleTrigger = 'hotkey' | 'close_button' | 'blur' | 'drag_transfer' | 'unknown'
@@ -134,7 +132,7 @@ export class CapsuleHost extends CapsuleWindowHost {
     return this.#hydration
   }
 
-  /** Whether that field is in one of the application's own windows. */
+  /** Whether the field that gets an inserted note is in one of the application's own windows. */
   get isInOwnWindow(): boolean {
     return this.#isInOwnWindow
   }
@@ -144,9 +142,7 @@ export class CapsuleHost extends CapsuleWindowHost {
     return ++this.#hydrateGeneration
   }
 
-  /**
-   * Keeps the capsule open while a note is inserted into another application, which takes the focus for that.
-   */
+  /** Keeps the capsule open while a note is inserted into another application, which takes the focus. */
   async staysOpenDuring<Result>(delivery: () => Promise<Result>): Promise<Result> {
     this.#deliveries += 1
     try {

@@ -115,10 +115,7 @@ async function insertNote({ host, runtime }: CapsuleRequestServices, noteId: str
   throw new Error('target-lost')
 }
 
-/**
- * Returns a note's HTML with its files, which another note copies. `undefined` for old notes, which are plain
- * text.
- */
+/** Returns a note's HTML with its files, which another note copies. `undefined` for old plain-text notes. */
 const markupOf = ({ finalText }: NoteEntry) => (looksLikeBlockHtml(finalText) ? finalText : undefined)
 
 const hasFiles = (html: string) => stripAttachmentMarkup(html) !== html

@@ -138,9 +138,7 @@ export class CapsuleWindowHost {
     this.#closeTimer = setTimeout(() => this.parkCapsuleNow(transitionId), CAPSULE_NATIVE_HIDE_DELAY_MS)
   }
 
-  /**
-   * Parks the window after its closing animation. Returns false if the capsule has been opened again since.
-   */
+  /** Parks the window after a closing animation. Returns false when another transition has begun since. */
   parkCapsule(transitionId: string, { nativeHide = false } = {}): boolean {
     if (transitionId !== this.#closingId) return false
     this.markCapsuleParked()
@@ -159,8 +157,7 @@ export class CapsuleWindowHost {
   }
 
   /**
-   * Hides the window while a note is delivered to the application below. Returns false when it wasn't
-   * visible.
+   * Hides the window while a note is delivered to the application below. Returns false if it wasn't visible.
    */
   hideCapsuleTemporarily(): boolean {
     const window = this.#window

@@ -4,10 +4,7 @@ import type { RuntimeClient } from '../runtime/client'
 
 export interface WritingPlace {
   target: InsertTargetState
-  /**
-   * True when the field is in one of the application's own windows. A note inserted there keeps its
-   * formatting and files.
-   */
+  /** True when the field is in a window of the application: a note keeps its formatting and files there. */
   isOurs: boolean
 }
 

@@ -58,9 +58,7 @@ export class DealerClient {
     if (mainState.dealerState.active) void this.postDealerCommand(snapshotCommand(snapshot))
   }
 
-  /**
-   * Returns the first commands for a new helper, so that its windows open in the user's theme and language.
-   */
+  /** Returns the first commands for a new helper: its windows open in the user's theme and language. */
   introduction(): DealerCommand[] {
     const { lastBroadcastedSnapshot: snapshot } = mainState
     return snapshot ? [snapshotCommand(snapshot)] : []
@@ -96,10 +94,7 @@ export function resetDealerState(): void {
   setDealerState(dealerStateSchema.parse({}))
 }
 
-/**
- * Returns the point in the page of the site that is visible at this point of the screen, or `null` if there
- * is no site.
- */
+/** Returns the visible site at a point of the screen, with the point in its page. `null` without a site. */
 export function findDealerPaneAtScreenPoint({ x, y }: Point): PanePoint | null {
   for (const { sourceId, visible, screenBounds } of mainState.dealerState.panes) {
     if (!visible || !screenBounds) continue

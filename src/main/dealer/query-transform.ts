@@ -1,5 +1,4 @@
-// Lets the back end reword a dictated text: as a question for chat services, and as search words for search
-// engines.
+// Lets the back end reword dictated text: a question for chat services, search words for search engines.
 import { z } from 'zod'
 import type { DealerQueryOverrides } from '#shared/dealer/records'
 import { DEALER_SOURCE_REGISTRY, type DealerSourceKind } from '#shared/dealer/sites'

@@ -4,10 +4,7 @@ import { escapeHtml } from '#shared/escape-html'
 import type { NoteEntry } from '#shared/notes/records'
 import { mt } from '../base/language'
 
-/**
- * Turns a text selected in a site into a note: a quotation with its source. `null` when the selection is
- * empty.
- */
+/** Turns text selected in a site into a note: a quotation with its source. `null` for an empty selection. */
 export function noteOfSelection({
   selectionText,
   sourceTitle,

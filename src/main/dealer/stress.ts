@@ -56,10 +56,7 @@ export class DealerStress {
     if (nextRunAt) this.#timer = setTimeout(() => this.runDealerStressIteration(), stress().intervalMs)
   }
 
-  /**
-   * Closes the workspace and opens it with a new question. Resolves to an error message, or to `null` on
-   * success.
-   */
+  /** Reopens the workspace with a new question. Resolves to an error message, or to `null` on success. */
   async #reopen(query: string): Promise<string | null> {
     const { client, search, settings } = this.#services
     const current = await settings.read().catch(() => DEFAULT_SETTINGS)

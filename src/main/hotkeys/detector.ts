@@ -19,7 +19,7 @@ export class ClickHoldDetector {
     this.#onHold = onHold
   }
 
-  /** False when the key is already down. */
+  /** Called when the key is pressed. Returns false when it is already down. */
   press(): boolean {
     if (this.#pressed) return false
     this.#pressed = true

@@ -6,9 +6,7 @@ import {
   type HotkeySettings,
 } from '#shared/hotkeys/action-hotkeys'
 
-/**
- * Hotkeys that work at any time, in order of precedence: if two have the same key, the earlier one gets it.
- */
+/** Hotkeys that work at any time, in order of precedence: of two with the same key, the first gets it. */
 export const PRIMARY_HOTKEYS = [
   { id: 'dictation', setting: 'hotkey', registered: 'registeredDictationHotkey' },
   { id: 'dictation-alt', setting: 'hotkeySecondary', registered: 'registeredDictationAltHotkey' },

@@ -49,8 +49,7 @@ async function registerAll(
   }
   await actions.unregisterActionHotkeys()
   mainState.hotkeyError = hiddenKeys()
-  // Report invalid action hotkeys now: they are registered only during a dictation, which is too late to tell
-  // the user.
+  // Report invalid action hotkeys now: during a dictation, when they are registered, it is too late for that.
   for (const action of ACTION_HOTKEY_SLOTS) {
     const hotkey = actionHotkeyOf(settings, action)
     if (hotkey) mainState.hotkeyError = unreadableHotkey(hotkey) ?? mainState.hotkeyError

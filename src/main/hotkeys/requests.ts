@@ -63,10 +63,7 @@ export function hotkeyRequests({
   }
 }
 
-/**
- * Calls `listener` when the page crashes or reloads: it no longer knows then that it has to resume the
- * hotkeys.
- */
+/** Calls `listener` when the page crashes or reloads, since it then forgets to resume the hotkeys. */
 function whenPageIsLost(page: Page, listener: () => void): Unsubscribe {
   const undo = [page.onLoadStarted(listener), page.onGone(listener)]
   return () => {

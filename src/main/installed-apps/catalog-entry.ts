@@ -6,8 +6,6 @@ export interface CatalogEntry {
    */
   identifier: string
   name: string
-  /**
-   * Path of the application's bundle or executable file. On Linux the path of its icon, empty if it has none.
-   */
+  /** Path of the application's bundle or executable file. On Linux that of its icon, empty without one. */
   path: string
 }

@@ -10,9 +10,7 @@ import { listMacApplications } from './mac-applications'
 import { MacIcons } from './mac-icons'
 import { listWindowsApplications } from './windows-applications'
 
-/**
- * How long the result of a scan is reused. A scan starts programs of the system, which takes a second or two.
- */
+/** How long a scan's result is reused. A scan starts programs of the system, which takes a second or two. */
 const CATALOG_MS = 60_000
 const WINDOWS_ICON_EDGE = 32
 
@@ -77,9 +75,7 @@ export class InstalledApps {
     return png?.length ? `data:image/png;base64,${Buffer.from(png).toString('base64')}` : null
   }
 
-  /**
-   * Returns the list of applications. All calls during a scan, and for CATALOG_MS after it, share its result.
-   */
+  /** Returns the applications. All calls during a scan, and for CATALOG_MS after it, share its result. */
   #readCatalog(): Promise<CatalogEntry[]> {
     if (this.#catalog && performance.now() < this.#catalogEnd) return this.#catalog
     this.#catalogEnd = Number.POSITIVE_INFINITY

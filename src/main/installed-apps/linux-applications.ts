@@ -9,8 +9,7 @@ type DesktopEntry = Map<string, string>
 /** Lists the applications in the menus of this desktop, with their names in the user's language. */
 export async function listLinuxApplications(locale: string): Promise<CatalogEntry[]> {
   const menuEntries = new Map<string, DesktopEntry>()
-  // The user's own file replaces the system's one for the same application, even if it only hides the
-  // application.
+  // A file of the user replaces the system's file for the same application, even if it only hides it.
   for (const folder of dataFolders().reverse()) {
     for (const [id, entry] of await readMenuEntries(path.join(folder, 'applications'))) {
       menuEntries.set(id, entry)

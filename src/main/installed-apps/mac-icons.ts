@@ -18,10 +18,7 @@ interface Batch {
   written: Promise<Set<string>>
 }
 
-/**
- * Loads the icons of macOS applications and stores them as files. An application that has changed gets a new
- * icon.
- */
+/** Loads the icons of macOS applications and stores them as files. A changed application gets a new icon. */
 export class MacIcons {
   readonly #desktop: Pick<Desktop, 'app' | 'images'>
   #helper: string | undefined | null = null
@@ -54,8 +51,7 @@ export class MacIcons {
 
   async #drawWithHelper(job: IconJob): Promise<Uint8Array | null> {
     if (this.#helper === null) this.#helper = findMacIconHelper(this.#desktop.app)
-    // The program reads one job a line with fields separated by tabs, so it can't take a path with such
-    // characters.
+    // The program reads one job a line with fields separated by tabs: paths can't contain these characters.
     if (!this.#helper || /[\t\r\n]/.test(job.appPath)) return null
     this.#batch ??= this.#startBatch(this.#helper)
     this.#batch.jobs.push(job)

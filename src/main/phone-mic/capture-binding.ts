@@ -22,7 +22,7 @@ type LossEvent = WireEvents['phone-mic-capture-lost']
 export interface PhoneCapture {
   readonly deviceId: string
   readonly deviceKind: PhoneMicDeviceKind
-  /** `null` while only the runtime program knows the id. */
+  /** Id of the recording on the device; `null` while only the runtime program knows it. */
   captureId: string | null
   /** Id of the dictation, `null` until that exists. */
   sessionId: string | null
@@ -236,14 +236,12 @@ export class CaptureBinding implements Omit<PhoneMicrophone, 'resolveDictationSo
   }
 
   /**
-   * Cancels the dictation. If there is a notice, the user hasn't cancelled it themselves, and the words are
-   * kept.
+   * Cancels the dictation. A `notice` means that the user didn't cancel it themselves: the words are kept.
    */
   async #cancel(capture: PhoneCapture, notice: string | null): Promise<void> {
     if (capture.wish === 'cancel') return
     capture.wish = 'cancel'
-    // Without a dictation there is nothing to cancel yet: `handleCaptureStart` checks `wish` before it starts
-    // one.
+    // Without a dictation there is nothing to cancel: `handleCaptureStart` checks `wish` before starting one.
     const isUnderWay = capture.sessionId !== null || capture.isStarting
     const cancelling = isUnderWay && this.#sessions.cancel({ keepsWords: notice !== null })
     if (notice) this.#notify(notice)

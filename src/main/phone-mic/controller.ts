@@ -30,15 +30,13 @@ export interface PhoneMicControllerDeps {
   /** Asks the firewall to let phones in. Missing on systems where that isn't needed. */
   ensureLanAccess?(): Promise<boolean>
   /**
-   * Called when a paired device couldn't be stored: the user has to know, since the phone says that it is
-   * paired.
+   * Called when a paired device couldn't be stored: the user must know, since the phone says it is paired.
    */
   couldNotSave(): void
 }
 
 /**
- * Configures the runtime program's listener for phones as the settings say, and keeps track of the paired
- * devices.
+ * Configures the runtime program's listener for phones by the settings, and keeps track of paired devices.
  */
 export class PhoneMicController {
   readonly live = new LiveDevices()
@@ -122,7 +120,7 @@ export class PhoneMicController {
     const hasComeOrGone = this.live.mark(deviceId, { kind, connected, available })
     broadcast()
     if (!hasComeOrGone || !this.#find(deviceId)) return
-    // Ignore a failure: only the time of the device's last visit is stored, and nothing depends on that.
+    // Ignore a failure: only the time when the device was last seen is stored, and nothing depends on that.
     this.#stored = await this.#deps.store.touchDevice(deviceId).catch(() => this.#stored)
     broadcast()
   }

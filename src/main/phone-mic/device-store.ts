@@ -70,9 +70,7 @@ export class PhoneMicDeviceStore {
     }))
   }
 
-  /**
-   * Stores the listener's port for the next start: devices look for this computer where they found it last.
-   */
+  /** Stores the listener's port for the next start: devices look for this computer at the last port. */
   async setPreferredPort(port: number): Promise<void> {
     if (!Number.isInteger(port) || port < 1 || port > 65_535) return
     await this.#mutate(store => (store.preferredPort === port ? store : { ...store, preferredPort: port }))
@@ -98,8 +96,7 @@ export class PhoneMicDeviceStore {
       const stored = await this.#readUnlocked()
       const changed = change(stored)
       if (changed === stored) return stored
-      // Without encryption the stored keys can't be read now, but maybe later: don't overwrite a file with
-      // keys.
+      // Without encryption the stored keys can't be read now, but maybe later: don't overwrite them.
       if (!this.#vault.isAvailable() && (await this.#file.read()).devices.length > 0) {
         throw new Error('String encryption is not available')
       }

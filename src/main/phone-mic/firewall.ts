@@ -38,10 +38,7 @@ async function hasFirewallRule(programPath: string, run: RunTool): Promise<boole
   return firewallRuleMatches(output, PHONE_MIC_FIREWALL_RULE, programPath)
 }
 
-/**
- * Builds the command that adds the rule. `null` for a path with characters that the command line would
- * interpret.
- */
+/** Builds the command that adds the rule. `null` for a path with special characters of the command line. */
 function buildFirewallRuleCommand(programPath: string): string | null {
   if (!programPath || /["%\r\n]/.test(programPath)) return null
   const rule = `name="${PHONE_MIC_FIREWALL_RULE}"`

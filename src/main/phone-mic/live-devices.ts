@@ -34,9 +34,7 @@ export class LiveDevices {
     return { epoch: this.#epoch, revision: this.#revision }
   }
 
-  /**
-   * Forgets all devices when the listener has ended. Replies to earlier requests are ignored from then on.
-   */
+  /** Forgets all devices when the listener has ended. Replies to requests from before are ignored then. */
   clear(): void {
     this.#epoch += 1
     this.#entries.clear()

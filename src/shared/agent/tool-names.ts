@@ -1,6 +1,4 @@
-/**
- * Tools for the user's notes, settings and memory, for the web, for questions to the user and for sub-agents.
- */
+/** Tools for notes, settings, the memory, the web, questions to the user and sub-agents. */
 export const AGENT_TOOL_NAMES = [
   'list_notes',
   'read_note',

@@ -119,9 +119,7 @@ const dealerEnvelopeSchema = z.object({
   id: z.string().optional(),
   payload: z.looseObject({}),
 })
-/**
- * Envelope whose payload isn't validated yet: the helper parses it as a command, the application as an event.
- */
+/** Envelope with an unvalidated payload: the helper parses it as a command, the application as an event. */
 export type DealerEnvelope = z.infer<typeof dealerEnvelopeSchema>
 
 export function encodeDealerEnvelope(payload: DealerCommand | DealerEvent, id?: string): string {
@@ -155,10 +153,7 @@ export class DealerLineDecoder {
 
 const PIPE_PREFIX = '\\\\.\\pipe\\'
 
-/**
- * Returns the path of the socket for both processes. On Windows it is a named pipe, since there are no socket
- * files.
- */
+/** Returns the socket's path for both processes: on Windows a named pipe, as there are no socket files. */
 export function toDealerSocketPath(address: string, platform: string): string {
   if (platform !== 'win32' || address.startsWith(PIPE_PREFIX)) return address
   return PIPE_PREFIX + address.replaceAll(/[\\/:]/g, '_')

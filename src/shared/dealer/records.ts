@@ -35,7 +35,7 @@ export const dealerPaneStateSchema = z.object({
   frameBounds: rectangleSchema,
   headerBounds: rectangleSchema,
   contentBounds: rectangleSchema,
-  /** The page area on the screen while the pane is visible. */
+  /** Where the site's page is on the screen. `null` while the pane is hidden. */
   screenBounds: nullableRectangleSchema.default(null),
 })
 export type DealerPaneState = z.infer<typeof dealerPaneStateSchema>

@@ -7,9 +7,7 @@ import { POLISH_SAMPLE_TEXT } from './polish-sample'
 const requestBodySchema = z.record(z.string(), z.unknown())
 
 export const polishContextDebugProbeRequestSchema = z.object({
-  /**
-   * Time until the tool looks at the focused application. The user needs it to switch to that application.
-   */
+  /** Time for the user to switch to the application, before the tool looks at the focused one. */
   delayMs: z.int().min(0).max(10_000).default(3000),
 })
 export type PolishContextDebugProbeRequest = z.infer<typeof polishContextDebugProbeRequestSchema>

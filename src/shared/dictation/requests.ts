@@ -51,7 +51,7 @@ export interface SessionRequests {
   stopMicTest(sessionId?: string): void
 
   listInstalledApps(): InstalledApp[]
-  /** The icon as a data URL; `null` when there is none. */
+  /** Answers with the application's icon as a data URL, or with `null` if it has none. */
   getInstalledAppIcon(identifier: string): string | null
   getAsrSceneCatalog(): AsrSceneCatalog | null
 }

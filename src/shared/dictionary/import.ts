@@ -18,10 +18,7 @@ const HEADER_WORDS = new Set([
   '词汇',
 ])
 
-/**
- * `TextDecoder` exists in pages and in Node, but the type settings of shared code include the types of
- * neither.
- */
+/** Pages and Node both have a `TextDecoder`, but shared code is compiled without the types of either. */
 declare const TextDecoder: new (
   encoding: string,
   options: { fatal: boolean },

@@ -30,10 +30,7 @@ export interface DictionarySyncTerms {
   dropped: number
 }
 
-/**
- * Returns the terms to share with the user's other devices: only enabled ones, each once and in its first
- * spelling.
- */
+/** Returns the terms to synchronise: only enabled ones, each once and in its first spelling. */
 export function dictionaryTermsForSync(
   dictionary: readonly (string | Pick<UserDictionaryEntry, 'canonical' | 'enabled'>)[],
 ): DictionarySyncTerms {

@@ -14,9 +14,7 @@ import {
 } from './catalogue'
 import { missingLanguageMessage } from './missing-speech-languages'
 
-/**
- * An error as the user sees it. `message` is always one of the application's own texts, never the server's.
- */
+/** An error as the user sees it. `message` is always the application's own text, never the server's. */
 export interface ClassifiedError {
   message: string
   category: ErrorCategory

@@ -39,8 +39,8 @@ const NOT_UNDERSTOOD: ReadonlyMap<string, string> = new Map(
 const detailsSchema = z.object({ language: languageSchema, model: speechModelSchema.optional() })
 
 /**
- * Returns the message for a user whose language the back end couldn't recognise: how far its speech model is,
- * or that there is none yet. `null` when the error doesn't name the language, or there is no message in it.
+ * Returns the message for a language that the back end doesn't understand yet: the state of its speech model,
+ * or that there is none. `null` when the error doesn't name the language, or NOT_UNDERSTOOD lacks it.
  */
 export function missingLanguageMessage(details: unknown, t: Translate): string | null {
   const { language = 'auto', model } = detailsSchema.safeParse(details).data ?? {}
@@ -60,9 +60,7 @@ export function missingLanguageMessage(details: unknown, t: Translate): string |
   }
 }
 
-/**
- * Returns the language of a failed dictation if its text is missing because the speech model isn't ready yet.
- */
+/** Returns the language of a dictation whose text is missing only because the speech model isn't ready. */
 export function awaitedLanguageOf({
   errorCode,
   details,

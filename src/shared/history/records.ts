@@ -11,10 +11,7 @@ export const historyEntrySchema = z.object({
   state: sessionStateSchema,
   rawText: z.string(),
   finalText: z.string(),
-  /**
-   * The text as it was inserted into another application. Missing once the text of this entry has been
-   * changed.
-   */
+  /** The text as it was inserted into another application. Missing once the user has changed the text. */
   deliveredText: z.string().optional(),
   corrected: z.boolean().default(false),
   model: z.string(),
@@ -25,9 +22,7 @@ export const historyEntrySchema = z.object({
   correctionFailed: z.boolean().default(false),
   hasAudio: z.boolean().default(true),
   action: sessionActionSchema.default('insert'),
-  /**
-   * Set when the dictation had no speech model for its language. The text is added once that model is ready.
-   */
+  /** Set if there was no speech model for the dictation's language. The text follows once that is ready. */
   awaitedLanguage: languageSchema.optional(),
 })
 export type HistoryEntry = z.infer<typeof historyEntrySchema>

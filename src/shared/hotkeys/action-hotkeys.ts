@@ -117,10 +117,7 @@ export function findFirstActionHotkeyConflict(settings: HotkeySettings): ActionH
   return findActionHotkeyConflicts(settings)[0] ?? null
 }
 
-/**
- * Clears every action hotkey whose key another hotkey has. Hotkeys for dictations and the capsule are never
- * changed.
- */
+/** Clears each action hotkey that loses its key to another. Dictation and capsule hotkeys never change. */
 export function resolveActionHotkeyConflicts<Settings extends HotkeySettings>(settings: Settings): Settings {
   return findActionHotkeyConflicts(settings).reduce(
     (resolved, { slot }) => withActionHotkey(resolved, slot, ''),

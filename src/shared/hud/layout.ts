@@ -25,9 +25,7 @@ export function hudTextWeight(text: string): number {
   return weight
 }
 
-/**
- * Whether the text is too long for the normal HUD. A compact pill has buttons beside its text, so less room.
- */
+/** Whether a text needs the wide HUD. A compact pill has less room, as there are buttons beside its text. */
 export function hudTextNeedsWide(text: string, isCompact: boolean): boolean {
   return hudTextWeight(text) > (isCompact ? 9 : 14.5)
 }

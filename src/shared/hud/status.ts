@@ -52,9 +52,7 @@ function noticeText({ message, wordsIn }: HudNotice, t: Translate): string {
   return t('{{problem}}。{{words}}', { problem: message.replace(/[.。]$/, ''), words: t(WORDS_IN[wordsIn]) })
 }
 
-/**
- * After the user has stopped a dictation that is still starting, its state counts as "transcribing" already.
- */
+/** Once the user has stopped a dictation that is still starting, its state counts as "transcribing". */
 export function effectiveSessionState({ state, stopQueued }: DictationSession): SessionState {
   return stopQueued && (state === 'starting' || state === 'recording') ? 'transcribing' : state
 }

@@ -1,4 +1,4 @@
-// Channels between pages and their main process, which for the panes of the parallel search is the helper
+// Channels between pages and their main process, which for the workspace of the parallel search is the helper
 // process. The keys are the names in code: pages call a request by its key, and features handle it under the
 // same key. The channel names only have to be unique. Importing this table doesn't load the validation
 // library.

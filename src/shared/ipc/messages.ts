@@ -65,9 +65,7 @@ export interface PageEvents {
   openNote: string
   capsuleWillHide: undefined
   playRecordingSound: { kind: 'start' | 'end'; requestId: string }
-  /**
-   * Either a key combination (`accelerator`), or a single key (`key`) that was pressed or released (`phase`).
-   */
+  /** Either a key combination (`accelerator`), or a single `key` that was pressed or released (`phase`). */
   hotkeyRecorded: { accelerator?: string; key?: string; phase?: string }
 
   correctTextPartial: { text: string }

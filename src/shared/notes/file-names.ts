@@ -33,7 +33,7 @@ interface ExportNameOptions {
 }
 
 /**
- * Makes a file name of a note's title that isn't taken yet. `taken` holds the names in the folder in lower
+ * Turns a note's title into a file name that isn't taken yet. `taken` holds the names in the folder in lower
  * case; the new name is added to it.
  */
 export function uniqueExportName(
@@ -64,8 +64,7 @@ export function bundleAttachmentNames(
   const taken = new Set<string>()
   return new Map(
     attachments.map(({ id, fileName, filePath }) => {
-      // "#" and "%" have a meaning of their own in addresses: a link to a file with such a name would not
-      // work.
+      // "#" and "%" have a meaning of their own in addresses: links to files with such names would break.
       const name = (fileName || lastPathSegment(filePath)).replace(/[#%]/g, ' ')
       return [id, uniqueAttachmentName(name, taken)]
     }),

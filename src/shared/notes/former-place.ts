@@ -36,9 +36,7 @@ export function findFormerPlace(
 export const identityOf = (element: NoteElement) =>
   element.getAttribute('data-att-id') ?? element.getAttribute('src')
 
-/**
- * Lines that are less alike than this don't count as the same line. Unrelated lines are rarely more alike.
- */
+/** Lines less alike than this don't count as the same line: unrelated lines are rarely more alike. */
 const LEAST_LIKENESS = 0.35
 
 /** Finds the same line in the new text, or else the line that has most words in common with it. */
@@ -56,10 +54,7 @@ function findLine(old: NoteElement, lines: NoteElement[]): NoteElement | undefin
   return closest && closest.likeness >= LEAST_LIKENESS ? closest.line : undefined
 }
 
-/**
- * How many words the two lines have in common, from 0 to 1. Stays high when a line has become part of a
- * longer one.
- */
+/** How many words two lines share, from 0 to 1. Not small for a line that has become part of a longer one. */
 function likeness(words: Set<string>, others: Set<string>): number {
   const shared = [...words].filter(word => others.has(word)).length
   return shared && shared / Math.sqrt(words.size * others.size)

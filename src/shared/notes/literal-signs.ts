@@ -1,5 +1,4 @@
-// Plugins for markdown-it that keep signs which only look like Markdown, for texts that weren't written as
-// Markdown.
+// Plugins for markdown-it that keep signs which only look like Markdown, in texts written without Markdown.
 import type MarkdownIt from 'markdown-it'
 import { FORMULA_RULES, keepFormulas } from './formulas'
 
@@ -23,8 +22,8 @@ const LITERAL_SIGNS = { name: NAME, address: ADDRESS, file_path: FILE_PATH }
 
 export const LITERAL_SIGN_RULES = ['star_in_word', ...FORMULA_RULES, ...Object.keys(LITERAL_SIGNS)]
 
-// Plugin for markdown-it that keeps the stars in "2*3*4", "a*b*c", "长*宽*高" and "src/**/*.js, lib/*.js", which
-// mean no italics.
+// Plugin for markdown-it that keeps the stars in "2*3*4", "a*b*c", "长*宽*高" and "src/**/*.js, lib/*.js": they
+// don't stand for italics.
 export function keepStarsInWords(reader: MarkdownIt): void {
   const rules = [STARS_IN_WORD, STAR_IN_CHINESE].map(literal)
   const countOpenStars = openStarsCounter()

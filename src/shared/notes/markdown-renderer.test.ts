@@ -69,7 +69,7 @@ test('a table keeps its cells and loses their alignment', () => {
   )
 })
 
-describe('a fence comes off only when it encloses the whole text', () => {
+describe('a code fence is removed only when it encloses the whole text', () => {
   test.each([
     [` ${fence}Markdown \r\n# a\n\nb\n ${fence} \n`, '# a\n\nb'],
     [`${fence}md\n# a`, null],

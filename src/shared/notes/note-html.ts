@@ -46,10 +46,7 @@ function schemeOf(address: string): string | null {
   return address.match(/^([a-z][a-z0-9+.-]*):/i)?.[1]?.toLowerCase() ?? null
 }
 
-/**
- * Decodes an address as browsers read it, even if it was percent-encoded up to three times to hide its
- * scheme.
- */
+/** Decodes an address as browsers read it, even if it was percent-encoded up to three times. */
 function unmaskedAddress(address: string): string {
   let unmasked = asBrowsersRead(address)
   for (let round = 0; round < 3; round++) {

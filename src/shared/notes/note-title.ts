@@ -4,10 +4,7 @@ import type { NoteEntry } from './records'
 
 const LONGEST_TITLE = 120
 
-/**
- * Returns the first main heading of a note, otherwise its first line with text; empty for a note without
- * text.
- */
+/** Returns a note's first main heading, or else its first line with text. Empty for a note without text. */
 export function extractNoteTitle({ finalText, rawText }: Pick<NoteEntry, 'finalText' | 'rawText'>): string {
   const lines = () => htmlToPlainText(finalText || rawText).split('\n')
   const title = noteHeading(finalText) || (lines().find(line => line.trim()) ?? '')

@@ -79,7 +79,7 @@ function asLines(
 }
 
 /**
- * Whether the numbers are those of a list: each one higher than the last, or all of them 1 or missing, which
+ * Whether the numbers are those of a list: each is one more than the last, or all are 1 or missing, which
  * leaves the counting to the renderer.
  */
 function isCounted(numbers: number[]): boolean {

@@ -31,12 +31,12 @@ export const noteEntrySchema = z.object({
   finalText: z.string(),
   hasAudio: z.boolean().default(true),
   colorTag: noteColorTagSchema.default('blue'),
-  /** Set only in the demo workspace, never stored. */
+  /** Whether the note is pinned. Only the demo workspace has pinned notes, and this is never stored. */
   isPinned: z.boolean().optional(),
   attachments: z.array(noteAttachmentSchema).default([]),
-  /** Present while the note is in the trash. */
+  /** Time of the deletion. Present while the note is in the trash. */
   deletedAt: z.string().optional(),
-  /** Present while only the recording is in the trash. */
+  /** Time at which the recording was deleted. Present while only the recording is in the trash. */
   recordingDeletedAt: z.string().optional(),
   folderId: z.string().nullable().optional(),
 })

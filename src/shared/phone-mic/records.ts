@@ -74,7 +74,7 @@ export interface PhoneMicPairingLink extends PhoneMicPairingReply {
   url: string
 }
 
-// State for pages.
+// State of the phone microphones for pages.
 
 export const phoneMicDeviceViewSchema = z.object({
   kind: phoneMicDeviceKindSchema,

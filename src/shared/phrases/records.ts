@@ -29,10 +29,7 @@ export interface PhraseGroup extends SyncedRecord {
 export interface Phrase extends SyncedRecord {
   groupId: string | null
   text: string
-  /**
-   * Code of the user's choice by which the search finds the phrase; `null` for the default code, which
-   * follows from the text.
-   */
+  /** Search code that the user has chosen; `null` for the default one, which follows from the text. */
   shortcut: string | null
   isPinned: boolean
 }
@@ -97,19 +94,17 @@ function boundedText(text: string, maxChars: number): string | null {
   return trimmed === '' || trimmed.length > maxChars ? null : trimmed
 }
 
-/** Returns the text as it is stored, or `null` when it is empty or too long. */
+/** Returns the text as it is stored, or `null` when it is empty, too long or contains a NUL. */
 export function normalizePhraseText(text: string): string | null {
   return boundedText(text, MAX_PHRASE_TEXT_CHARS)
 }
 
-/** Returns the group name as it is stored, or `null` when it is empty or too long. */
+/** Returns the group name as it is stored, or `null` when it is empty, too long or contains a NUL. */
 export function normalizeGroupName(name: string): string | null {
   return boundedText(name, MAX_GROUP_NAME_CHARS)
 }
 
-/**
- * Returns a search code as it is stored: trimmed and cut to the maximum length; `null` when it is empty.
- */
+/** Returns a search code as it is stored: trimmed and cut to the maximum length; `null` when empty. */
 export function normalizePhraseShortcut(shortcut: string | null | undefined): string | null {
   const cleaned = (shortcut ?? '').replaceAll(NUL, '').trim()
   return cleaned.slice(0, MAX_PHRASE_SHORTCUT_CHARS) || null

@@ -335,12 +335,11 @@ type Requests = typeof runtimeRequests
 export type RuntimeRequest = keyof Requests
 
 /**
- * A request as the main process sends it: fields that have a default may be missing. `Understood` has them
- * all.
+ * A request as the main process sends it: fields with a default may be missing. `Understood` has them all.
  */
 export type Asked<Request extends RuntimeRequest> = z.input<Requests[Request]['asked']>
 export type Understood<Request extends RuntimeRequest> = z.output<Requests[Request]['asked']>
-/** An answer as the program sends it: fields that have a default may be missing. `Answered` has them all. */
+/** An answer as the program sends it: fields with a default may be missing. `Answered` has them all. */
 export type Answer<Request extends RuntimeRequest> = z.input<Requests[Request]['answered']>
 export type Answered<Request extends RuntimeRequest> = z.output<Requests[Request]['answered']>
 

@@ -42,8 +42,7 @@ function migrateTranslationHotkey(settings: StoredRecord): unknown {
   return old === 'Down' && upIsFree ? 'Up' : old
 }
 
-// In the first version, the agent asked for approval in the mode "auto", and acted by itself only in
-// "full_auto".
+// In the first version, the agent asked for approval in the mode "auto": only "full_auto" acted by itself.
 const CURRENT_AGENT_MODES = new Map<unknown, HomeAgentMode>([
   ['full_auto', 'auto'],
   ['auto', 'approval'],
@@ -51,9 +50,7 @@ const CURRENT_AGENT_MODES = new Map<unknown, HomeAgentMode>([
   ['approval', 'approval'],
 ])
 
-/**
- * Returns `null` for a mode that no version knew, so that validation refuses it instead of taking a default.
- */
+/** Returns `null` for a mode that no version knew: validation then refuses it instead of using a default. */
 export function migrateLegacyHomeAgentMode(mode: unknown): HomeAgentMode | null {
   return CURRENT_AGENT_MODES.get(mode) ?? null
 }

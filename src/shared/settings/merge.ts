@@ -20,8 +20,7 @@ export function mergeSettings(draft: UserSettings, base: UserSettings, stored: U
 }
 
 /**
- * Merges the dictionaries by term. Terms keep their order in the draft, so that nothing moves while the user
- * edits.
+ * Merges the dictionaries by term. Terms keep their order in the draft: nothing moves while the user edits.
  */
 export function mergeDictionary(
   draft: UserDictionary,

@@ -1,13 +1,10 @@
 import type { UserSettings } from './schema'
 import { CURRENT_ONBOARDING_VERSION } from './vocabulary'
 
-/** Stored for users who have also done the setup's step about the desktop's permissions. */
+/** Setup version of users who have also done the step about the desktop's permissions. */
 const VERSION_WITH_DESKTOP_STEP = CURRENT_ONBOARDING_VERSION + 1
 
-/**
- * Whether the first-run setup has to be shown: to new users, and once to all others when its version has
- * changed.
- */
+/** Whether to show the first-run setup: to new users, and once to everybody when it has a new version. */
 export function needsSetup({
   setupCompleted,
   onboardingVersion,

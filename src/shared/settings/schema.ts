@@ -46,9 +46,7 @@ export const homeAgentPermissionPolicySchema = z.enum(HOME_AGENT_PERMISSION_POLI
 export const phoneMicInputSourceSchema = z.enum(PHONE_MIC_INPUT_SOURCES)
 export const userDictionaryEntrySourceSchema = z.enum(['manual'])
 
-/**
- * An unknown language code is read as "auto", so that the settings of a newer version can still be opened.
- */
+/** An unknown language code becomes "auto", so that settings of a newer version can still be read. */
 export const speechLanguageSchema = z.enum<SpeechLanguage[]>([...SPEECH_LANGUAGE_CODES]).catch('auto')
 
 export const translationTargetLanguageSchema = z
@@ -195,10 +193,7 @@ export type PhoneMicSettings = z.output<typeof phoneMicSettingsSchema>
 
 export const DEFAULT_SETTINGS: UserSettings = userSettingsSchema.parse({})
 
-/**
- * The settings of a new installation. Only macOS reports the Fn key, so other systems start with another
- * hotkey.
- */
+/** Settings of a new installation. Only macOS reports the Fn key, so other systems have another hotkey. */
 export function defaultSettings(platform: string): UserSettings {
   return userSettingsSchema.parse(platform === 'darwin' ? {} : { hotkey: 'CommandOrControl+Shift+Space' })
 }

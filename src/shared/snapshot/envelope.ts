@@ -1,5 +1,4 @@
-// Encodes snapshots for pages. A snapshot is sent whole, except for its lists: a page gets only their
-// changes.
+// Encodes snapshots for pages. A snapshot is sent whole, except for its lists: of these only the changes.
 
 import type { PhrasesSnapshot } from '../phrases/records'
 import { changeOfLongText } from '../text/text-change'
@@ -46,9 +45,7 @@ export const PORTION = { unasked: 10_000, asked: 100_000 }
 const REMEMBERED = 20
 
 export interface EncodeOptions {
-  /**
-   * Revision of the snapshot that the page holds, 0 for none. By default the revision that was encoded last.
-   */
+  /** Revision of the page's snapshot, 0 for none. By default the revision that was encoded last. */
   held?: number
   portion?: number
 }

@@ -84,8 +84,7 @@ export class SnapshotEnvelopeReceiver<S extends Snapshot> {
   private async recover(): Promise<void> {
     const held = this.decoder.revision
     const isUsable = this.accept(await this.readBaseline())
-    // Another message may have brought a newer snapshot meanwhile. Then the waiting messages are tried on
-    // that one.
+    // Another message may have brought a newer snapshot meanwhile. Then try the waiting messages on that one.
     if (!isUsable && this.decoder.revision === held) throw new Error('Snapshot baseline unavailable')
   }
 

@@ -101,10 +101,7 @@ export const appSnapshotSchema = z.object({
   activeSession: dictationSessionSchema.nullable(),
   target: insertTargetStateSchema.nullable(),
   lastResult: transcriptionResultSchema.nullable(),
-  /**
-   * The text of the running dictation for the user to see: first the recognised words, then the polished text
-   * as it arrives.
-   */
+  /** Text of the running dictation for the user: first the recognised words, then the polished text. */
   partialText: z.string().nullable().default(null),
   partialRawText: z.string().nullable().default(null),
   update: updateInfoSchema.prefault({}),
@@ -124,10 +121,7 @@ export const appSnapshotSchema = z.object({
   retryablePolish: retryablePolishSchema.nullable().default(null),
   warmSession: warmSessionSnapshotSchema.prefault({}),
   phoneMic: phoneMicStateSchema.prefault({}),
-  /**
-   * `null` before the back end has reported its speech models, and when it understands all languages without
-   * any.
-   */
+  /** `null` until the back end has reported its speech models, and if it needs none for any language. */
   speechModels: speechModelsSchema.nullable().default(null),
 })
 export type AppSnapshot = z.infer<typeof appSnapshotSchema>

@@ -10,10 +10,7 @@ export type PublishedModel = {
   sha256: string
 }
 
-/**
- * Where several models know a language, the best one comes first. The model for English is part of the
- * program.
- */
+/** If several models know a language, the best comes first. The model for English is part of the program. */
 export const PUBLISHED_MODELS: PublishedModel[] = [
   {
     name: 'sherpa-onnx-moonshine-base-zh-quantized-2026-02-27',

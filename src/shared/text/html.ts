@@ -5,10 +5,7 @@
 const CARD_START_TAG = /^<div\b[^>]*\sclass="[^">]*\bnote-att-card\b[^">]*"/i
 const ATTACHMENT_IMAGE_TAG = /<img\b[^>]*\sclass="[^">]*\bnote-att-image\b[^">]*"[^>]*>/gi
 
-/**
- * Replaces each attachment card up to its own end tag. A card without an end tag is kept, with everything
- * after it.
- */
+/** Replaces each attachment card up to its own end tag. Keeps a card without an end tag, and all after it. */
 export function stripAttachmentCards(html: string, replacement: string): string {
   let result = ''
   let copiedTo = 0

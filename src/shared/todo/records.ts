@@ -120,9 +120,7 @@ export type HelpDoChangesPage = z.infer<typeof helpDoChangesPageSchema>
 
 // Commands of pages, and the state that pages get.
 
-/**
- * Identifies the copy of the to-do that the user saw. A command is refused when the to-do has changed since.
- */
+/** Identifies the copy that the user saw. A command is refused when the to-do has changed since. */
 const seenCopyFields = {
   id: todoIdSchema,
   version: countSchema,

@@ -73,9 +73,7 @@ export class CapsuleDrag {
     showInCapsule({ mode: 'dragging', draggingNoteId: noteId, errorMessage: null })
   }
 
-  /**
-   * Delivers the dropped note and reports a failure. `drop` is `null` when the user has cancelled the drag.
-   */
+  /** Delivers the dropped note, or reports why it can't. `drop` is `null` when the user has cancelled. */
   async completeCapsuleDrop(noteId: string, drop: Drop | null, token = this.#flowToken): Promise<void> {
     this.#endDragging()
     if (!drop) return

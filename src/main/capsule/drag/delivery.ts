@@ -10,10 +10,7 @@ import type { DraggedFiles } from './dragged-files'
 const HIDDEN_AFTER_MS = 60
 /** Pause between the click and the paste: word processors place their cursor with a delay. */
 const FOCUSED_AFTER_MS = 260
-/**
- * Pause between pasting the text and the files: word processors miss the next key while they lay out the
- * text.
- */
+/** Pause between pasting text and files: word processors miss the next key while they lay out the text. */
 const WRITTEN_AFTER_MS = 950
 
 export interface DeliveryServices {

@@ -17,10 +17,7 @@ export class DraggedFiles {
     this.#folder = path.join(userDataFolder, 'dragged-files')
   }
 
-  /**
-   * Links the files into a new folder under their names. Resolves to their paths, without files that no
-   * longer exist.
-   */
+  /** Links the files into a new folder under their names. Resolves to their paths, without missing files. */
   async handOut(files: Pick<NativeDragFile, 'path' | 'displayName'>[]): Promise<string[]> {
     if (!files.length) return []
     const folder = this.#makeFolder()

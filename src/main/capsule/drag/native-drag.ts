@@ -28,9 +28,7 @@ export interface NativeDragServices {
   runtime: Pick<RuntimeClient, 'probeTargetAtPoint'>
 }
 
-/**
- * Lets the user drag a note to another application. Resolves to the drop, or to `null` when the user cancels.
- */
+/** Lets the user drag out a note. Resolves to the drop, or to `null` when the user cancels. */
 export async function startNativeDrag(
   window: AppWindow,
   payload: NativeDragPayload,

@@ -12,10 +12,7 @@ import { effectiveTheme } from '../../base/windows/appearance'
 import { HelperSocket } from './helper-socket'
 
 const READY_TIMEOUT_MS = 10_000
-/**
- * Time limit for the first window. The helper's browser needs most of it, since it starts slowly on a busy
- * machine.
- */
+/** Time limit for the first window, mostly for the helper's browser: it starts slowly on a busy machine. */
 const WINDOWS_TIMEOUT_MS = 60_000
 const AFTER_KILL_MS = 200
 const KILL_TREE_MS = 250
@@ -81,8 +78,7 @@ export class HelperRun {
   }
 
   /**
-   * Resolves when the helper has connected. Rejects if it doesn't connect within READY_TIMEOUT_MS, or ends
-   * before.
+   * Resolves when the helper has connected. Rejects after READY_TIMEOUT_MS, or when the helper ends first.
    */
   ready(): Promise<void> {
     const failure = `[dealer-process-manager] helper readiness timed out after ${READY_TIMEOUT_MS}ms`
@@ -116,8 +112,7 @@ export class HelperRun {
   }
 
   /**
-   * Tells the helper to quit, after taking over the clipboard: text copied from its sites would be lost with
-   * the helper.
+   * Takes over the clipboard and tells the helper to quit: text copied from its sites would be lost with it.
    */
   async end(): Promise<void> {
     this.#listener.onLeaving()

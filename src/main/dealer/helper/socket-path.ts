@@ -4,9 +4,7 @@ import path from 'node:path'
 /** Longest path of a socket that systems allow, in bytes. */
 const LONGEST_PATH = 107
 
-/**
- * Returns the path of the socket on which the application waits for its helper. Each data folder has its own.
- */
+/** Returns the path of the socket on which the application awaits its helper: one for each data folder. */
 export function resolveDealerSocketPath(userDataFolder: string, platform: string = process.platform): string {
   const usual = path.join(userDataFolder, 'dealer-helper.sock')
   const isTooLong = platform === 'darwin' || Buffer.byteLength(usual) > LONGEST_PATH

@@ -74,8 +74,7 @@ export const account: Record<string, string> = {
     'Your latest changes to phrases or the dictionary have not reached your account yet.',
   '现在退出登录，这些修改会丢失。': 'If you sign out now, they will be lost.',
 
-  // Question when the user signs in to a newer account while data of the former one is still on this
-  // computer.
+  // Question at the sign-in to a new account while data of the former one is still on this computer.
   '这台电脑上还有 {{email}} 的常用语和词典。要带到你的新账号吗？':
     'The phrases and the dictionary of {{email}} are still on this computer. Take them into your new account?',
   '否则它们会从这台电脑上删除。': 'Otherwise they are deleted from this computer.',

@@ -33,7 +33,7 @@ export const agent: Record<string, string> = {
   输入你的回答: 'Type your answer',
   提交回答: 'Send answer',
 
-  // Steps of the agent, running and finished. The interface adds what the step is about, such as a note's
+  // Steps of the agent, running and finished. The interface adds what a step is about, such as a note's
   // title.
   浏览笔记: 'Looking through your notes',
   已浏览笔记: 'Looked through your notes',

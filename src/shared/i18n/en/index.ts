@@ -63,8 +63,5 @@ export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
   updates,
 }
 
-/**
- * Translates Chinese source texts to English. Sentences begin with a capital letter, and so do names of
- * products, keys and the like.
- */
+/** English texts by their Chinese source. Sentences and names (of products, keys …) begin with a capital. */
 export const UI_TEXT_EN: Record<string, string> = Object.assign({}, ...Object.values(UI_TEXT_TABLES))

@@ -1,7 +1,4 @@
-/**
- * Texts around all views: navigation, toasts, news about updates, and messages for when the application can't
- * work.
- */
+/** Texts around all views: navigation, toasts, updates, and messages for when the application can't work. */
 export const shell: Record<string, string> = {
   关闭: 'Close',
   导航: 'Navigation',
