@@ -82,7 +82,7 @@ const LAYOUT_THRASH = loadOfPage(
       child.style.width = 20 + ((tick + index) % 40) + 'px'
       child.style.transform = 'translateX(' + ((tick + index) % 9) + 'px)'
     })
-    // Reading them makes the page lay itself out at once.
+    // Reading these sizes forces the page to compute its layout at once.
     root.offsetHeight + document.body.offsetWidth`,
 )
 
