@@ -1,10 +1,7 @@
 import { Listeners } from '../desktop/listeners'
 import { failureText } from '../diagnostics/failure-text'
 
-/**
- * Listeners for failures in the back end. Each gets a line of text, which the applications that use the back
- * end write to their logs.
- */
+/** Emits a line of text for each failure in the back end. Applications write these lines to their logs. */
 export const failures = new Listeners<[line: string]>()
 
 export function reportFailure(what: string, error?: unknown): void {

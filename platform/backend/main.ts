@@ -18,10 +18,7 @@ process.on('uncaughtException', error => {
   process.exit(1)
 })
 
-/**
- * Port that is tried first. A program of another user of this computer may have taken it; then any free port
- * is used.
- */
+/** Port that is tried first. If another user's program has taken it, any free port is used. */
 const PREFERRED_PORT = 18_080
 
 /**
@@ -35,10 +32,7 @@ const dataFile = path.join(folder, 'backend.json')
 
 const outside = new SystemOutside(process.env.DISPLAY ?? null)
 
-/**
- * Opens the link of a mail in the browser instead of sending the mail: the user who requested it sits at this
- * computer.
- */
+/** Opens a mail's link in the browser instead of sending the mail: its reader sits at this computer. */
 function openMail({ to, subject, link }: Mail): void {
   outside.openUrl(link).catch(() => console.log(`${subject} (${to}): ${link}`))
 }
@@ -86,8 +80,8 @@ const companions = createServer(companion => {
   companion.on('error', () => {}).resume()
   companion.on('close', () => companions.getConnections((_, count) => count || end()))
   companion.write(String(backend.port))
-  // Only the application sends something here: it asks for news. The first one to ask learns of a damaged
-  // data file and tells its user.
+  // The application asks for news by sending something. The first one to ask learns of a damaged data file
+  // and tells its user.
   companion.once('data', () => {
     const tell = (news: LocalBackendNews) => companion.write(`\n${JSON.stringify(news)}`)
     if (damagedFile) tell({ damagedFile })

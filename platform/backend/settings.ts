@@ -30,20 +30,13 @@ export type BackendSettings = {
   modelServers: ModelServer[]
   polishDelayMs: number
   polishFailure: { status: number; code: string; message: string } | null
-  /**
-   * For tests: breaks the speech connection after the user has stopped speaking, before the text is polished.
-   */
+  /** For tests: breaks the speech connection between the end of the speech and the polish. */
   tearAfterStop: boolean
-  /**
-   * For tests: the next answers of the agent's model. When none is left, the user's own language model
-   * answers.
-   */
+  /** For tests: the agent's next answers. When none is left, the user's own language model answers. */
   agentReplies: AgentReply[]
 }
 
-/**
- * An answer of the agent's model that a test prescribes. It can contain thoughts, text and calls of tools.
- */
+/** An answer of the agent that a test prescribes: thoughts, text and tool calls. */
 export type AgentReply = {
   /**
    * Reserves this answer for a request whose last message contains these words: agents that work side by side

@@ -4,10 +4,7 @@ import type { Routes } from './http/routes'
 import { releaseNotes } from './pages/release-notes'
 import type { BackendSettings, Release } from './settings'
 
-/**
- * Routes that tell which version of the application is the newest, and whether an older one may still be
- * used.
- */
+/** Routes that tell the newest version of the application, and whether an older one may still be used. */
 export function versionRoutes(settings: BackendSettings): Routes {
   return {
     'GET /v1/version/check': ({ query }) => {

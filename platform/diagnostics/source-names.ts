@@ -1,9 +1,7 @@
 import { readFileSync } from 'node:fs'
 import { fileURLToPath } from 'node:url'
 
-/**
- * Matches the comment with the name of a source file that the build puts above the file's code in a bundle.
- */
+/** Matches the file name that the build puts as a comment above each source file's code in a bundle. */
 const SOURCE_NAME = /^\/\/ (\S+\.\w+)$/
 
 /**

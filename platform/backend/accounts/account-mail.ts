@@ -36,7 +36,7 @@ export class AccountMail {
   }
 }
 
-/** The pages that open from the links in the mails. */
+/** Routes of the pages that the links in the mails open. */
 export function mailLinkRoutes(accounts: Accounts, tokens: Tokens, store: Store): Routes {
   async function redeem(
     kind: 'verify' | 'reset',
@@ -81,10 +81,7 @@ export function mailLinkRoutes(accounts: Accounts, tokens: Tokens, store: Store)
 
 const message = (call: Call, zh: string, en: string) => ({ html: page(call, { zh, en }, '') })
 
-/**
- * Shows a page with an explanation, instead of a JSON error, when a link from a mail has expired or was used
- * before.
- */
+/** Responds with a page instead of a JSON error when a link from a mail has expired or was used before. */
 function inBrowser(handler: (call: Call) => Promise<Reply>): Handler {
   return call =>
     handler(call).catch(error => {

@@ -30,10 +30,7 @@ export class Accounts {
     private readonly settings: BackendSettings,
   ) {}
 
-  /**
-   * Calls the listener with the id of every sign-in that has just ended, so that its open connections can be
-   * closed.
-   */
+  /** Calls the listener with the id of each sign-in that ends, so that its connections can be closed. */
   onSignedOut(listener: (signIn: string) => void): void {
     this.signOutListeners.add(listener)
   }

@@ -73,7 +73,7 @@ export function authRoutes(
       return { json: { status: 'signed_out' } }
     },
 
-    // Both routes respond the same for every address. Otherwise anybody could find out who has an account.
+    // Routes that send mails respond alike for every address, so that nobody can find out who has an account.
     'POST /v1/auth/resend-verification': call => {
       const { email } = parse(z.object({ email: emailSchema }), call.body)
       requireHuman(call, 'auth_resend_verification')

@@ -12,7 +12,7 @@ type Kind = Claims['kind']
 type ClaimsOf<K extends Kind> = Extract<Claims, { kind: K }>
 type Reading<K extends Kind> = { claims: ClaimsOf<K>; expired: boolean }
 
-/** Issues and reads signed tokens of three dotted parts. */
+/** Issues and reads signed tokens in the format of JSON Web Tokens. */
 export class Tokens {
   private readonly used = new Set<string>()
 
@@ -24,7 +24,10 @@ export class Tokens {
     return { token: `${content}.${this.sign(content)}`, expiresAt: new Date(expires).toISOString() }
   }
 
-  /** Returns the claims of a token; `null` if this back end never issued it for this use. */
+  /**
+   * Returns the claims of a token, even of an expired one. `null` if this back end didn't issue it for this
+   * use.
+   */
   read<K extends Kind>(kind: K, token: string): Reading<K> | null {
     const end = token.lastIndexOf('.')
     const signature = Buffer.from(this.sign(token.slice(0, end)))

@@ -172,7 +172,7 @@ describe('stored conversations', () => {
     expect((await readdir(folder)).filter(name => name.includes('damaged'))).toEqual([])
   })
 
-  test('move to a new file when a part of theirs is damaged, except for those in the damaged part', async () => {
+  test('move to a new file when a part of their file is damaged, except for those in that part', async () => {
     const store = await Store.open()
     const file = path.join(folder, 'conversations.db')
     const before = new ConversationArchive(store, file)

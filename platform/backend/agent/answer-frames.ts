@@ -16,8 +16,8 @@ export class AnswerFrames {
   private readonly words = new ThoughtsAndText()
   private readonly callIds: string[] = []
   /**
-   * For each number that the server gives to tool calls, the position of the call that further pieces with
-   * this number belong to.
+   * For each number that the server gives to tool calls, the position of the latest call with it. Pieces
+   * without an id belong to that call.
    */
   private readonly callUnder = new Map<number, number>()
 
@@ -60,9 +60,7 @@ function parseJson(data: string): unknown {
 const BEGIN = '<think>'
 const END = '</think>'
 
-/**
- * Separates the thoughts at the beginning of an answer, which stand between `<think>` tags, from its text.
- */
+/** Separates an answer's text from the thoughts in `<think>` tags at its beginning. */
 class ThoughtsAndText {
   private place: 'beginning' | 'thoughts' | 'text' = 'beginning'
   /** The end of the last piece, if it may be the beginning of a tag. */

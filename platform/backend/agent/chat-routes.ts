@@ -29,7 +29,7 @@ const noModel = (asked: string): AgentReply => ({
 
 /**
  * Routes of the agent. The user's own language model answers, if there is one. The local back end has no
- * tools and no connections to other services.
+ * tools of its own and no connections to other services.
  */
 export function chatRoutes(accounts: Accounts, settings: BackendSettings, models: LanguageModels): Routes {
   return {
@@ -65,8 +65,8 @@ export function chatRoutes(accounts: Accounts, settings: BackendSettings, models
 }
 
 /**
- * Adds the instructions for the model. They are made from fields of the application that other servers don't
- * know, and replace these.
+ * Adds the instructions for the model. They are written from fields of the request that no model server
+ * knows, so these fields are removed.
  */
 function withInstructions(request: ChatRequest, memory: string) {
   const { persona, client_context, prompt_profile, messages, ...rest } = request

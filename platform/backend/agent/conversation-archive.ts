@@ -43,7 +43,10 @@ export class ConversationArchive {
     private readonly file = ':memory:',
   ) {}
 
-  /** Runs an operation in a transaction. If the file turns out to be damaged, it is replaced first. */
+  /**
+   * Runs an operation in a transaction. If the file turns out to be damaged, replaces it and repeats the
+   * operation.
+   */
   async run<Result>(operation: (conversations: Conversations) => Result): Promise<Result> {
     await this.open()
     const runNow = () => {
@@ -99,8 +102,8 @@ export class ConversationArchive {
   }
 
   /**
-   * Moves the conversations that older versions stored with the accounts into the database. They are deleted
-   * from the accounts only when they are stored here.
+   * Copies the conversations that older versions stored with the accounts into the database, then deletes
+   * them from the accounts.
    */
   private async takeOver(database: Database): Promise<void> {
     const former = this.store.data.accounts.filter(({ conversations }) => conversations.length > 0)
@@ -144,10 +147,7 @@ function openDatabase(file: string): Database {
   }
 }
 
-/**
- * Creates the file so that only its owner can read it. SQLite gives the same permissions to the files beside
- * it.
- */
+/** Creates the file for its owner alone. SQLite gives the files beside it the same permissions. */
 function createForOwner(file: string): void {
   mkdirSync(path.dirname(file), { recursive: true, mode: 0o700 })
   appendFileSync(file, '', { mode: 0o600 })

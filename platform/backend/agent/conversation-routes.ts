@@ -24,10 +24,7 @@ const memorySchema = z.object({ memory: z.string(), is_enabled: z.boolean() })
 
 const TITLE_CHARACTERS = 40
 
-/**
- * Routes for the conversations between the agent and its user, and for what the agent remembers about the
- * user.
- */
+/** Routes for the agent's conversations, and for what the agent remembers about the user. */
 export function conversationRoutes(accounts: Accounts, store: Store, archive: ConversationArchive): Routes {
   /** Creates a handler that responds with the result of the operation, once its changes are stored. */
   const archived = (operation: (call: Call, conversations: Conversations, account: string) => unknown) =>

@@ -14,10 +14,7 @@ const signInSchema = z.object({
    * lost, so the refresh can be repeated.
    */
   isTurnConfirmed: z.boolean().default(true),
-  /**
-   * Whether the device was signed out from another one. The record stays, so that this device can be told
-   * why.
-   */
+  /** Whether another device has signed this one out. The record stays to tell this device the reason. */
   revoked: z.boolean(),
 })
 export type SignIn = z.infer<typeof signInSchema>
@@ -82,9 +79,7 @@ const accountSchema = z.object({
   scenes: z.object({ favorite_scene_ids: z.array(z.string()), active_scene_id: z.string() }),
   phrases: z.array(phraseSchema),
   phraseGroups: z.array(phraseGroupSchema),
-  /**
-   * Always empty: conversations are in a database of their own now, but older versions look for them here.
-   */
+  /** Always empty: older versions look here for conversations, which now have a database of their own. */
   conversations: z.array(conversationSchema),
   memory: z.object({ memory: z.string(), is_enabled: z.boolean(), updated_at: z.string().nullable() }),
 })

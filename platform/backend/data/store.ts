@@ -7,9 +7,7 @@ import { z } from 'zod'
 import { NewerDataError } from './newer-data'
 import { type BackendData, backendDataSchema, VERSION } from './records'
 
-/**
- * All data of the back end, in memory and, if a file is given, in that file, which only its owner can read.
- */
+/** All data of the back end: in memory and, if there is one, in a file that only its owner can read. */
 export class Store {
   private writing = Promise.resolve()
   private next: Promise<void> | null = null

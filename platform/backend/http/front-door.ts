@@ -30,10 +30,7 @@ export class FrontDoor {
     })
   }
 
-  /**
-   * Starts to listen on a port of this computer and returns the port, which differs from the given one if
-   * that is 0.
-   */
+  /** Listens on a port of this computer and returns the port. For 0, the system chooses a free one. */
   async open(port: number): Promise<number> {
     await once(this.server.listen(port, '127.0.0.1'), 'listening')
     return (this.server.address() as AddressInfo).port

@@ -11,10 +11,7 @@ import { type Call, findRoute, type Reply, type Routes } from './routes'
  */
 export const BACKEND_HEADER = 'x-nuv-backend'
 
-/**
- * Time until an idle connection is closed. It is long, because the owner of every new connection has to be
- * checked.
- */
+/** Time until an idle connection is closed: long, since the owner of each new connection is checked. */
 const KEPT_OPEN_MS = 60_000
 
 /** Runs before the handler of every request: it can delay the request, refuse it, or break the connection. */

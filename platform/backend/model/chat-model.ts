@@ -105,7 +105,7 @@ export class ChatModel {
     } catch (error) {
       throw caller.aborted || error instanceof Refusal ? error : this.explain(error)
     } finally {
-      // Also reached when the caller stops reading: end the request, so that the model stops writing.
+      // End the request also when the caller has only stopped reading, so that the model stops writing.
       hangUp()
       caller.removeEventListener('abort', hangUp)
       for (const timer of timers) clearTimeout(timer)

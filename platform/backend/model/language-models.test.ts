@@ -21,7 +21,7 @@ const question = { instruction: 'Greet.', messages: [{ role: 'user' as const, co
 test.each([
   ['the first that can chat', [{}], 'chatterbox'],
   ['the one that the user names', [{ model: 'their-own' }], 'their-own'],
-])('%s is found and then known', async (_, [wanted], name) => {
+])('of the models on a server, %s is found and then known', async (_, [wanted], name) => {
   const models = new LanguageModels({ modelServers: [nobody, { url: server.url, ...wanted }] })
   expect(models.known).toBeNull()
   expect((await models.find())?.name).toBe(name)
@@ -52,7 +52,7 @@ test('the preferred server is used as soon as it runs', async () => {
 test.each([
   ['silent', { silenceMs: 10_000, totalMs: 60_000 }],
   ['slow', { silenceMs: 60_000, totalMs: 10_000 }],
-])('an answer that is too %s ends with a timeout, and the server is told to stop', async (_, patience) => {
+])('a model that is too %s is told to stop, and the request ends with a timeout', async (_, patience) => {
   server.reply = () => ({ text: 'Hel', hangs: true })
   const model = await new LanguageModels({ modelServers: [{ url: server.url }] }).find()
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })

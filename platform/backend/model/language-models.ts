@@ -11,10 +11,7 @@ export class LanguageModels {
 
   constructor(private readonly settings: Pick<BackendSettings, 'modelServers'>) {}
 
-  /**
-   * The model that was found last. Its server may have stopped since: checking that would delay every
-   * request.
-   */
+  /** The model that was found last. Its server may have stopped: a check would delay every request. */
   get known(): ChatModel | null {
     return this.last && this.settings.modelServers.includes(this.last.server) ? this.last : null
   }
@@ -31,10 +28,7 @@ export class LanguageModels {
     return this.search
   }
 
-  /**
-   * Called when the user starts to speak. Finds the model and has it loaded, so that it is ready for the
-   * text.
-   */
+  /** Finds and loads the model while the user is speaking, so that it is ready for the text. */
   async prepare(): Promise<void> {
     // The preferred server may have started since the last search.
     const isPreferred = this.known?.server === this.settings.modelServers[0]

@@ -46,9 +46,7 @@ const FENCED = /^(```+|~~~+)[^\n`]*\n([\s\S]*?)\n?\1\s*$/
 const QUOTES = ['""', '“”', '„“', '«»', '「」', '『』'] as const
 const QUOTE = /^["“„«「『]/
 
-/**
- * Removes everything that the model has put around the text. `source` is the text that the model was given.
- */
+/** Removes everything that the model has put around the text. `source` is the text that it was given. */
 export function bareAnswer(answer: string, source: string): string {
   const begins = source.trimStart()
   let text = answer
@@ -78,14 +76,13 @@ function withoutChat(text: string, source: string): string {
   return text.slice(greeting.length).replace(FAREWELL, '').trim()
 }
 
-/**
- * Removes a code fence around the whole text, but not if there are several blocks with words between them.
- */
+/** Removes a code fence around the whole text, unless there are several blocks with words between them. */
 function withoutFence(text: string): string {
   const [, fence, inside] = text.match(FENCED) ?? []
   return inside === undefined || inside.includes(`\n${fence}`) ? text : inside
 }
 
+/** Removes quotation marks around the whole text, unless it consists of several quotations. */
 function withoutQuotes(text: string): string {
   const inside = text.slice(1, -1)
   const isQuoted = QUOTES.some(

@@ -38,9 +38,7 @@ function patternsOf(um: string, chinese = CHINESE) {
       String.raw`(?<=\b(?:${UNFINISHED})),(?=\s${filler})|,(?=\s${filler},?\s(?:${GOING_ON})\s)`,
       'giu',
     ),
-    /**
-     * Consecutive fillers and the letter after them, which becomes a capital if the fillers began with one.
-     */
+    /** Fillers in a row and the letter after them, which becomes a capital if the fillers began with one. */
     others: new RegExp(String.raw`((?:${filler}[.,!?…，。、！？]*\s*)+)(${LACKING_CAPITAL})?`, 'gu'),
   }
 }
@@ -50,8 +48,8 @@ const ENGLISH = patternsOf(UM)
 /** Patterns for Mandarin. 打呃 and 呃逆 mean hiccups, so 呃 isn't a filler there. */
 const MANDARIN = patternsOf(UM, `${HMM}|(?<!打)呃(?!逆)`)
 /**
- * Patterns for all other languages. They don't match "um", which is a word in German and Portuguese, only
- * "umm".
+ * Patterns for all languages except English, Mandarin and Cantonese. They match "umm" but not "um", which is
+ * a word in German and Portuguese.
  */
 const OTHERS = patternsOf('[Uu]mm+')
 

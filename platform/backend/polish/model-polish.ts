@@ -54,17 +54,11 @@ export async function* polishByModel(
   yield { type: 'done', text: inPlaceOf(selectedText, spelled), model: model.name }
 }
 
-/**
- * Removes headings that the model has added. They are allowed, but would disturb the comparison with what was
- * said.
- */
+/** Removes headings that the model has added: they are allowed, but would disturb the comparison. */
 const withoutNewHeadings = (text: string, said: string) =>
   text.replace(/^#{1,6} +(.+)$/gm, (line, title: string) => (said.includes(title) ? line : ''))
 
-/**
- * Adds the indentation and the last line break of the selection that the text replaces: models don't return
- * them.
- */
+/** Restores the indentation and last line break of the rewritten selection: models don't return them. */
 function inPlaceOf(selection: string, text: string): string {
   const [before] = selection.match(/^\s*/)!
   return before + text + selection.slice(selection.trimEnd().length)

@@ -1,6 +1,4 @@
-/**
- * Matches up to 2000 characters that end with a sentence or, if there is no end of a sentence, with a word.
- */
+/** Matches up to 2000 characters that end with a sentence or, where none ends, with a word. */
 const PIECE =
   /[\s\S]{1,2000}(?:[.!?…]["”’)]*\s+|[。！？]["”』」]*\s*|\n\s*|$)|[\s\S]{1,2000}\s|[\s\S]{1,2000}/gu
 

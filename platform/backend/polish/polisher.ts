@@ -41,13 +41,13 @@ const SPARED_MS = 300_000
 const QUICK_CHARACTERS = 1_000
 
 /**
- * Longer texts are polished by the rules, since no model on a user's computer writes more than this before
- * its timeout.
+ * Longer texts are polished by the rules, where these can do it: no model on a user's computer writes more
+ * than this before its timeout.
  */
 const MOST_CHARACTERS = 30_000
 /**
- * The same limit for dictations, about ten minutes of speech. With more text, the user would wait for the
- * timeout in vain.
+ * Longer dictations are polished by the rules, too: with more than about ten minutes of speech, the user
+ * would wait for the model's timeout in vain.
  */
 const MOST_DICTATED_CHARACTERS = 10_000
 

@@ -53,7 +53,9 @@ test.each([
   ['“嗯。”他嗯了一声。 "Hmm," she said.', '“嗯。”他嗯了一声。 "Hmm," she said.'],
   ['das und d. h. jenes. ja', 'Das und d. h. jenes. Ja.'],
   ['嗯… hmm, uh.', { refusal: 'empty' }],
-])('%j becomes %j', (text, polished) => expect(polish({ text, outputMode: 'structure' })).toEqual(polished))
+])('by the rules, %j becomes %j', (text, polished) =>
+  expect(polish({ text, outputMode: 'structure' })).toEqual(polished),
+)
 
 test.each([
   ['en', 'Um, Dr. Dashwood comes at 3 p.m. today, uh.', 'Dr. Dashwood comes at 3 p.m. today.'],

@@ -35,10 +35,7 @@ export class Transcripts {
     this.sessions.delete(session)
   }
 
-  /**
-   * Runs `polish` with the text of a session. Throws a refusal while another request is polishing the same
-   * text.
-   */
+  /** Runs `polish` with a session's text. Throws a refusal while another request is polishing that text. */
   async whilePolishing<Result>(
     session: string,
     account: string,

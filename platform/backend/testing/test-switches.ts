@@ -47,10 +47,7 @@ export class TestSwitches {
     if (fault.status) throw new Refusal(fault.status, fault.code, fault.message, fault.details)
   }
 
-  /**
-   * Waits before a request is handled. A reset of the test back end ends the wait early, and the request
-   * continues.
-   */
+  /** Delays a request. A reset of the test back end ends the delay early, and the request continues. */
   private async delay(milliseconds: number, caller: AbortSignal): Promise<void> {
     const reset = this.delays.signal
     await wait(milliseconds, undefined, { signal: AbortSignal.any([caller, reset]) }).catch(error => {

@@ -2,10 +2,7 @@ import { once } from 'node:events'
 import { createServer } from 'node:http'
 import { type AddressInfo, connect } from 'node:net'
 
-/**
- * Starts a proxy that connects every request to the same port of this computer, whichever host the request
- * names.
- */
+/** Starts a proxy that connects every request to this port of this computer, whatever host it names. */
 export async function startTunnelProxy(port: number) {
   const requested: (string | undefined)[] = []
   const proxy = createServer().on('connect', (request, socket) => {

@@ -18,9 +18,7 @@ export type StoredAccountCache = z.infer<typeof accountCacheSchema>
 
 export const EMPTY_ACCOUNT_CACHE: StoredAccountCache = accountCacheSchema.parse({})
 
-/**
- * Keeps the last profile from the back end, so that the account screen has content without a network, too.
- */
+/** Caches the last profile from the back end, so that the account screen has content without a network. */
 export class AccountCache {
   readonly #file: JsonFileStore<StoredAccountCache>
   readonly #store: Pick<AuthStore, 'read'>

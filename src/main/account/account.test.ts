@@ -103,7 +103,8 @@ describe('an expired access token', () => {
     const refreshes = fetched.mock.calls.filter(([url]) => String(url).endsWith('/v1/auth/refresh'))
     fetched.mockRestore()
     expect(refreshes).toHaveLength(1)
-    // Once for the sign-in, and once now: while the token was expired, account data may have changed.
+    // The features synchronise at the sign-in, and again now: while the token was expired, account data may
+    // have changed.
     expect(here.events.accountRefreshed).toHaveBeenCalledTimes(2)
     expect((await here.account.store.read()).refreshToken).not.toBe(refreshToken)
   })

@@ -21,9 +21,7 @@ interface AuthServices {
   events: AccountEvents
 }
 
-/**
- * Handles the pages' requests to register, to sign in and out, and to get a verification or password mail.
- */
+/** Handles the pages' requests to register, sign in and out, and get a verification or password mail. */
 export function authRequests({
   api,
   store,

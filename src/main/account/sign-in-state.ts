@@ -42,9 +42,7 @@ interface SignInServices {
   dialogs: Pick<Dialogs, 'message'>
 }
 
-/**
- * Knows who is signed in, and ends the sign-in when the user signs out or the back end no longer accepts it.
- */
+/** Knows who is signed in. Ends a sign-in when the user signs out or the back end no longer accepts it. */
 export class SignInState {
   readonly #services: SignInServices
 
@@ -107,9 +105,7 @@ export class SignInState {
     return true
   }
 
-  /**
-   * Called when the back end refuses a refresh token for good. Ends the sign-in that the token belongs to.
-   */
+  /** Ends the sign-in that a refresh token belongs to, because the back end refuses the token for good. */
   async handleTerminalRefreshFailure(error: BackendError, refreshToken: string): Promise<void> {
     if (isE2EMode || (await this.handleAuthRevocation(error, { refreshToken }))) return
     if (error.code !== 'email_not_verified') {

@@ -13,7 +13,10 @@ import type { AccountEvents } from './sign-in-state'
 
 export const syncedAccountSchema = z.object({
   email: z.string().default(''),
-  /** When the back end created the account. An account that was lost and created again has another time. */
+  /**
+   * When the account was created, by the clock of the back end. A lost account that is created again has
+   * another time.
+   */
   createdAt: z.string().default(''),
 })
 type StoredSyncedAccount = z.infer<typeof syncedAccountSchema>

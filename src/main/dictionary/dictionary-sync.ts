@@ -72,7 +72,7 @@ export class DictionarySync {
   async resetDictionaryForLogout(): Promise<void> {
     const { baseline, applySettings } = this.#services
     this.#ownChanges.forget()
-    // Must come first, otherwise the missing terms would count as deleted by the user.
+    // Forget the terms in common first, otherwise the missing terms would count as deleted by the user.
     await baseline.write({ ...(await baseline.read()), lastSyncedEntries: [] })
     await applySettings(stored => ({ ...stored, dictionary: [] }), { skipDictionarySync: true })
   }

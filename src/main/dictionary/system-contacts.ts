@@ -34,9 +34,7 @@ function reasonOf({
   return isRefused ? 'contacts-permission-denied' : `contacts-import-failed: ${text}`
 }
 
-/**
- * Removes duplicates and entries that are no names. Sorts Chinese names by pronunciation, before all others.
- */
+/** Removes duplicates and entries that are no names. Puts Chinese names first, by pronunciation. */
 function normalizeContactNames(listed: unknown[]): string[] {
   const names = new Map<string, string>()
   for (const item of listed) {

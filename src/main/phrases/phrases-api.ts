@@ -40,10 +40,7 @@ const batchReplySchema = z.object({
 /** The back end's result for one operation. */
 export interface PushAnswer extends z.infer<typeof storedRecordSchema> {
   operation: PendingPhraseOperation
-  /**
-   * 200 when the operation was accepted, 409 when the record was changed elsewhere meanwhile, 404 when it
-   * doesn't exist.
-   */
+  /** 200: accepted. 409: the record was changed elsewhere meanwhile. 404: there is no such record. */
   status: number
   code?: string
 }

@@ -10,9 +10,7 @@ import { CLOUD_LIMIT, PhrasesApi, PhrasesRequestError } from './phrases-api'
 import { SyncRun } from './sync-run'
 
 const DEBOUNCE_MS = 400
-/**
- * Time until the next attempt after a failure. No network event reports that a back end is available again.
- */
+/** Time until a retry after a failure: no network event tells that a back end is available again. */
 const RETRY_MS = 60_000
 
 /** What requested a synchronisation. */
@@ -78,8 +76,8 @@ export class PhrasesSyncEngine {
   }
 
   /**
-   * Called when demo mode begins or ends: the store then holds other phrases. Sends edits that the user made
-   * before demo mode began.
+   * Called when demo mode begins or ends: the store then holds other phrases. When it ends, sends the edits
+   * that were pending when it began.
    */
   startAnew(): void {
     this.stop()
@@ -125,10 +123,7 @@ export class PhrasesSyncEngine {
   }
 }
 
-/**
- * Whether a later attempt can succeed, because the network or the back end failed. A refusal would only be
- * repeated.
- */
+/** Whether a retry can succeed: the network or the back end has failed. A refusal would only be repeated. */
 function isPassing(error: unknown): boolean {
   if (!(error instanceof PhrasesRequestError)) return false
   const { httpStatus } = error.failure

@@ -131,9 +131,7 @@ export class HelpDoTodoStore extends TodoSync {
       .all({ owner, now })
   }
 
-  /**
-   * Reserves a reminder for the caller, who then shows it. `null` when it isn't due or is already reserved.
-   */
+  /** Reserves a reminder for the caller to show. `null` when it isn't due or is already reserved. */
   claimReminder(owner: string, id: string, now: string): { todo: HelpDoTodo; attempt: string } | null {
     const row = this.get(owner, id)
     if (!row) return null
@@ -197,10 +195,7 @@ function edited(todo: HelpDoTodo, command: EditCommand): HelpDoTodo {
   return withTodoState({ ...todo, ...changes, updated_at }, state)
 }
 
-/**
- * Returns the current time, or a later one if the clock was set back: an edit is always newer than the one
- * before it.
- */
+/** Returns the current time, or a later one if the clock was set back: each edit is newer than the last. */
 function timeAfter(previous: string): string {
   const time = Math.max(Date.now(), Date.parse(previous) + 1)
   return new Date(Math.min(time, Date.parse(LATEST_REMINDER))).toISOString()

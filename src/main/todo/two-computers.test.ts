@@ -13,9 +13,7 @@ const db = openInMemoryDatabase()
 afterAll(() => db.close())
 const store = new HelpDoTodoStore(() => db)
 
-/**
- * Simulates the service. It accepts only changes to its current copy of a to-do, and each request only once.
- */
+/** Simulates the service, which accepts only changes to its current copy, and each request only once. */
 class Service {
   readonly todos = new Map<string, HelpDoTodo>()
   readonly late: HelpDoUploadRequest[] = []
@@ -44,7 +42,7 @@ class Service {
 }
 
 class Computer {
-  /** The texts that were written here, by to-do. */
+  /** The edits that were made on this computer, by the ids of the to-dos. */
   readonly written = new Map<string, Partial<HelpDoTodo>>()
 
   constructor(

@@ -13,10 +13,7 @@ export function rememberVersion(app: App): void {
   write(app, { pendingVersion: app.version })
 }
 
-/**
- * Returns the version that was running before the update if this is the first start after it, otherwise an
- * empty string.
- */
+/** Returns the version before the update at the first start after it, otherwise an empty string. */
 export function takeReplacedVersion(app: App): string {
   try {
     const { pendingVersion } = JSON.parse(readFileSync(fileOf(app), 'utf8'))

@@ -66,9 +66,7 @@ export class Updater {
     this.#state = state
   }
 
-  /**
-   * Detects the first start after an update, and watches for a version that the system installs meanwhile.
-   */
+  /** Detects the first start after an update, and watches for versions that the system installs. */
   async start(): Promise<void> {
     const { app, updates, fetchReleaseNote } = this.#options
     this.#stopWatching = updates.onReplaced(version => {
@@ -173,9 +171,7 @@ export class Updater {
     this.#update({ ...NO_FIRST_RUN, ...NO_OFFER, state: 'idle' })
   }
 
-  /**
-   * Whether an update is being downloaded or is ready. The result of another check doesn't replace it then.
-   */
+  /** Whether an update is being downloaded or is ready. Another check's result doesn't replace it then. */
   get #holdsUpdate(): boolean {
     return this.#downloading !== null || this.#state.state === 'downloaded'
   }

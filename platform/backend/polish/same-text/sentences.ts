@@ -12,7 +12,7 @@ const lengthOf = (words: string[]) => words.join('').replace(SYLLABLE, 'syl').le
 /**
  * Whether the text still has all sentences, except those that the speaker has taken back. Taking back a
  * sentence removes more words than its own, like "no, forget that", or leaves a word elsewhere, like "no, on
- * Wednesday". So if exactly one sentence is missing, the model has left it out.
+ * Wednesday". So if exactly the words of a sentence are missing, the model has left it out.
  */
 export function leavesNoSentenceOut(changes: TextChange[], said: string): boolean {
   if (changes.every(({ gone }) => gone.length === 0)) return true

@@ -94,9 +94,7 @@ class SpokenNumber {
     return this.#decimals ? `${value}.${this.#decimals}` : String(value)
   }
 
-  /**
-   * Adds a word if it belongs to this number, and returns whether it does. `next` is the word that follows.
-   */
+  /** Adds a word if it belongs to this number. Returns whether it does. `next` is the following word. */
   takes(word: string, next: string): boolean {
     const value = VALUES.get(word)
     if (this.#decimals !== null && value !== undefined) {

@@ -14,14 +14,14 @@ const weightOf = (words: string[]) =>
   }, 0)
 
 /**
- * Weight of the words that may be missing at one place: the speaker may have taken them back, or said them in
- * passing.
+ * Largest weight of words that a polished text may lack at one place: the speaker may have taken them back,
+ * or said them in passing.
  */
 const MOST_GONE = 32
 /**
- * Weight of the words that may be missing at the end of the text. It is smaller, since speakers who take
- * something back go on speaking: a text without its end was cut. A number in digits at the end shows that it
- * wasn't.
+ * Largest weight of words that a polished text may lack at its end. It is smaller than elsewhere, since
+ * speakers who take something back go on speaking: a text without its end was cut. A number in digits at the
+ * end shows that it wasn't.
  */
 const MOST_GONE_AT_END = 24
 const FIGURE_WEIGHT = 5
@@ -56,7 +56,7 @@ export function addsNothing(changes: TextChange[], before: string[]): boolean {
       ? 0
       : weightOf(came.filter(word => !moved.has(word) && !gone.some(other => isAlike(other, word))))
     // At the beginning and the end of a text, or in place of all of it, models add words of their own. So
-    // almost none are allowed there.
+    // almost no new words are allowed there.
     const isAround = gone.length === 0 ? !previous || !next : !previous && !next
     if (strange > (isAround ? 1 : 12 + gone.join('').length / 2)) return false
     weight += strange

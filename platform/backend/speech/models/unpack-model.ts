@@ -8,9 +8,7 @@ import { FetchFailure } from './fetch-failure'
 
 export type Unpacking = {
   archive: string
-  /**
-   * Folder for incomplete files. It is renamed to `folder` at the end, so both have to be on the same disk.
-   */
+  /** Folder for incomplete files. In the end it is renamed to `folder`, so both must be on the same disk. */
   workFolder: string
   /** Folder of the model. It appears only when the model is complete. */
   folder: string
@@ -24,7 +22,7 @@ export async function unpackModel({ archive, workFolder, folder, signal }: Unpac
     await extractFiles(archive, workFolder, signal)
     if (!modelIn(workFolder)) throw new FetchFailure('damaged')
     for (const name of await readdir(workFolder)) await settleOnDisk(path.join(workFolder, name))
-    // An existing folder has no usable model. Perhaps the user has begun to copy one there.
+    // Delete an existing folder: it has no usable model. Perhaps the user has begun to copy one there.
     await rm(folder, { recursive: true, force: true })
     await rename(workFolder, folder)
   } finally {

@@ -1,9 +1,7 @@
 import { wordsOf } from './stammer'
 
 const SENTENCE_END = /[.?!…。？！]/
-/**
- * If the speech model has heard fewer words around a pause, they don't show whether a sentence ends there.
- */
+/** If the speech model hears fewer words around a pause, they don't show whether a sentence ends there. */
 const FEWEST_WORDS = 5
 
 /**

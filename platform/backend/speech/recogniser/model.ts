@@ -23,9 +23,7 @@ const transducer = (file: FileOf) => ({
     joiner: file('joiner.int8.onnx'),
   },
 })
-/**
- * This kind of model understands several languages. Without `language`, it would guess that of each sentence.
- */
+/** Model for several languages. Without `language`, it would guess the language of each sentence. */
 const senseVoice = (file: FileOf, language: string) => ({
   senseVoice: { model: file('model.int8.onnx'), language, useInverseTextNormalization: 1 as const },
 })

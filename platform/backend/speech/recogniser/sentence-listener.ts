@@ -50,10 +50,7 @@ type Piece = { sound: Float32Array[]; breaksOff: boolean }
 type Sentence = {
   text: string
   sound: Float32Array[]
-  /**
-   * The end of this sentence and the beginning of the next one, recognised in one piece. `null` until that is
-   * done.
-   */
+  /** The end of this sentence and the beginning of the next, read in one piece. `null` until then. */
   withNext: string | null
 }
 
@@ -106,10 +103,7 @@ export class SentenceListener {
     return this.hasEnded || this.isCutDue || this.isPartialDue
   }
 
-  /**
-   * Does the next step: reads the oldest complete sentence or, if there is none, the one that is being
-   * spoken.
-   */
+  /** Does the next step: reads the oldest complete sentence or, without one, the one being spoken. */
   work(): void {
     const piece = this.ended.shift()
     if (piece) this.addSentence(piece.text ?? this.read(piece), piece.sound)
@@ -146,7 +140,8 @@ export class SentenceListener {
 
   private addSentence(text: string, sound: Float32Array[]): void {
     if (!text) {
-      // It was a noise without words, such as a cough. Compare the last sentence with the next words instead.
+      // The piece was a noise without words, such as a cough. Compare the last sentence with the next words
+      // instead.
       if (this.last) this.last.withNext = null
       return
     }
@@ -229,8 +224,5 @@ export class SentenceListener {
   }
 }
 
-/**
- * Ends a sentence with a full stop instead of a comma: what the speaker wanted to add is in the next
- * sentence.
- */
+/** Replaces a comma at the end by a full stop: what the speaker wanted to add is in the next sentence. */
 const asSentence = (text: string) => text.replace(/,$/, '.').replace(/[，、]$/, '。')

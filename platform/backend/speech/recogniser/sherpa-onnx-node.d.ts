@@ -1,4 +1,4 @@
-// The package has no types. These are the parts of it that are used here.
+// Types of the speech recognition library, which comes without any. Only the parts that are used.
 declare module 'sherpa-onnx-node' {
   interface Sound {
     sampleRate: number

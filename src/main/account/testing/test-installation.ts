@@ -13,9 +13,7 @@ interface SignIn {
   tokens: { access_token: string; refresh_token: string }
 }
 
-/**
- * The account feature of one installed application. Its files survive `restart`, like those of a real user.
- */
+/** The account feature of one installed application. Its files survive `restart`, as a real user's do. */
 export class TestInstallation {
   readonly #backend: { url: string }
   readonly #deviceId: string
