@@ -7,7 +7,6 @@ import type { BackendSettings } from '../settings'
 import { bareAnswer } from './bare-answer'
 import { searchQuestion } from './instructions'
 import { polishByModel } from './model-polish'
-import { plainQuery } from './plain-query'
 import { type PolishRequest, polish } from './rules'
 import { addsLittle } from './same-text/same-text'
 import { spellTerms } from './terms/terms'
@@ -144,6 +143,20 @@ export class Polisher {
     return performance.now() < this.slowUntil ? null : this.models.known
   }
 }
+
+/**
+ * Turns a spoken question into a search query without a language model: removes phrases like "please search
+ * for" and the last punctuation mark. AI chats get the question unchanged.
+ */
+const plainQuery = (text: string, destination: 'ai' | 'search') =>
+  destination === 'ai'
+    ? text
+    : text
+        .replace(
+          /^(?:please |can you |could you |search for |look up |find )+|^(?:请|帮我|搜索|搜|查|一下)+/iu,
+          '',
+        )
+        .replace(/[。.?？!！]+$/u, '')
 
 /**
  * Guesses the language of a typed text. The list of words for this is loaded only when needed, since

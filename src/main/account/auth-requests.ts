@@ -8,9 +8,12 @@ import type { RequestHandlers } from '../base/requests'
 import { mainState } from '../base/state'
 import type { AccountUpkeep } from './account-upkeep'
 import type { AuthApi } from './auth-api'
-import { normalizeAuthEmail, validateAuthPassword } from './credentials'
 import type { AccountEvents, SignInState } from './sign-in-state'
 import type { SyncedAccount } from './synced-account'
+
+/** Matches a text with one "@", and behind it a full stop with something on both sides. */
+const EMAIL_FORM = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
+const LONGEST_EMAIL = 255
 
 interface AuthServices {
   api: AuthApi
@@ -118,4 +121,15 @@ function checkCredentials({ email: input, password }: { email: string; password:
     return failure('validation_error:password', mt('密码需要 8–128 个字符'))
   }
   return { email, password }
+}
+
+/** Trims an e-mail address. `null` when it isn't a valid one. */
+function normalizeAuthEmail(input: unknown): string | null {
+  const email = typeof input === 'string' ? input.trim() : ''
+  return email.length <= LONGEST_EMAIL && EMAIL_FORM.test(email) ? email : null
+}
+
+/** Checks the length of a password. It isn't trimmed: blanks count, too. */
+function validateAuthPassword(input: unknown): input is string {
+  return typeof input === 'string' && input.length >= 8 && input.length <= 128
 }

@@ -1,14 +1,16 @@
 import { type HelpDoRemote, type HelpDoTodo, sameTodoContent } from '#shared/todo/records'
 import type { DatabaseResolver } from '../database/connection'
 import { HelpDoAccountStore } from './account-store'
-import { computeReminder, INITIAL_REMINDER } from './reminder'
 import {
+  type HelpDoReminderState,
   type HelpDoTodoRow,
   type HelpDoUploadState,
   type HelpDoWriteState,
   parseTodoRow,
   type TodoColumns,
 } from './rows'
+
+const INITIAL_REMINDER: HelpDoReminderState = { phase: 'disabled', lastShown: null }
 
 /** The to-dos of all owners in the database. Every change of a to-do goes through `store`. */
 export class StoredTodos {
@@ -98,4 +100,16 @@ function nextRevision(todo: HelpDoTodo, write: HelpDoWriteState, previous?: Help
     todo.deleted_at === previous.todo.deleted_at &&
     sameTodoContent(todo, previous.todo)
   return looksTheSame ? previous.revision : previous.revision + 1
+}
+
+/** Returns the state of the reminder for a to-do that is being stored. */
+function computeReminder(
+  previous: HelpDoReminderState,
+  { state, remind_at: at }: HelpDoTodo,
+  write: HelpDoWriteState,
+): HelpDoReminderState {
+  const { lastShown } = previous
+  if (write.phase === 'conflict' || state !== 'open' || at === null) return { phase: 'disabled', lastShown }
+  if (previous.phase !== 'disabled' && previous.at === at) return previous
+  return { phase: at === lastShown ? 'shown' : 'scheduled', at, lastShown }
 }
