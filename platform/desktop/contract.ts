@@ -66,10 +66,7 @@ export interface Application {
   /** Sets the folder for the user's data, without creating it. Must be called before `whenReady`. */
   setUserDataFolder(folder: string): void
 
-  /**
-   * Returns false when another process already runs with the same user-data folder. That process gets
-   * `onSecondInstance`.
-   */
+  /** Returns false when another process uses the same user-data folder, and calls its `onSecondInstance`. */
   requestSingleInstance(): boolean
   onSecondInstance(listener: () => void): Unsubscribe
 
@@ -154,8 +151,7 @@ export interface WindowOptions {
   center?: boolean
   /**
    * False for a window without a frame. With `alwaysOnTop` such a window is an overlay: above all others, and
-   * never focused by the window manager. Without `alwaysOnTop` it is stacked like any other window, and can
-   * hold views.
+   * focused only by `focus`. Without `alwaysOnTop` it is stacked like any other window, and can hold views.
    */
   frame?: boolean
   transparent?: boolean
@@ -178,10 +174,7 @@ export interface WindowOptions {
    * then moves the window.
    */
   titleBarStyle?: 'default' | 'hidden' | 'hiddenInset'
-  /**
-   * The options from here to `backgroundMaterial` apply only on systems that know them, and are ignored
-   * elsewhere.
-   */
+  /** The options from here to `backgroundMaterial` are ignored on systems that don't know them. */
   type?: 'panel'
   thickFrame?: boolean
   titleBarOverlay?: boolean | TitleBarOverlay
@@ -329,9 +322,7 @@ export interface View {
   moveToTop(): void
   setBackgroundColor(color: string): void
   setCornerRadius(pixels: number): void
-  /**
-   * Sets the visible parts of the view; `null` for all of it. Clicks outside them reach whatever is below.
-   */
+  /** Sets the visible parts of the view; `null` for all of it. Clicks outside them reach what is below. */
   setShape(boxes: RoundedRectangle[] | null): void
   close(): void
 }
@@ -383,10 +374,7 @@ export interface Page {
   /** Prints the page with its backgrounds to a PDF. The page's style sheet sets the paper size. */
   printToPdf(): Promise<Uint8Array>
 
-  /**
-   * Called when the page starts to load a document, before the application gets a message from the new
-   * document.
-   */
+  /** Called when the page starts to load a document, before messages from the new document arrive. */
   onLoadStarted(listener: () => void): Unsubscribe
   onLoadFinished(listener: () => void): Unsubscribe
   /** Called when a load fails. Code -3 means that it was cancelled. */
@@ -429,14 +417,9 @@ export interface WebPage extends Page {
   canGoForward(): boolean
   goBack(): void
   goForward(): void
-  /**
-   * Gives this page the keyboard focus within its window. If the user works in another window, the focus
-   * stays there.
-   */
+  /** Gives this page the focus within its window. If the user works in another window, it stays there. */
   focus(): void
-  /**
-   * Runs an editing command on the selection or the focused text field. Resolves when the page has done it.
-   */
+  /** Runs an editing command on the selection or the focused text field, and resolves when it is done. */
   edit(command: EditCommand): Promise<void>
   /**
    * Runs a script in the page's own world and resolves to the script's value. The script doesn't count as a
@@ -510,10 +493,7 @@ export interface Profile {
    * requests through again.
    */
   filterRequests(filter: RequestFilter | null): void
-  /**
-   * Runs a script in every document of the profile's pages and their frames, including documents that are
-   * already open.
-   */
+  /** Runs a script in every document of the profile's pages and their frames, also in those already open. */
   addFrameScript(script: FrameScript): Unsubscribe
   /** Deletes all cookies and other data. Open pages notice it with their next request. */
   clear(): Promise<void>
@@ -530,10 +510,7 @@ export interface WebRequest {
 }
 
 export interface RequestFilter {
-  /**
-   * Decides whether a request is blocked or another address is loaded instead. `null` lets the request
-   * through.
-   */
+  /** Decides whether a request is blocked or another address is loaded; `null` lets the request through. */
   decide(request: WebRequest): { outcome: 'blocked' } | { outcome: 'redirected'; url: string } | null
   /** Returns a Content Security Policy for a document, in addition to its own one. `null` adds none. */
   contentSecurityPolicy?(request: WebRequest): string | null
@@ -625,10 +602,7 @@ export interface Menus {
    * time. Escape or a click outside closes it.
    */
   popUp(items: MenuItem[], window: AppWindow, point: { x: number; y: number }): void
-  /**
-   * Opens the menu's hidden window ahead, so that the first menu above this window shows as fast as later
-   * ones.
-   */
+  /** Opens the menu's hidden window ahead, so that the first menu above this window shows without delay. */
   preparePopUp(window: AppWindow): void
 }
 
@@ -694,8 +668,8 @@ export interface Dialogs {
 export interface GlobalShortcuts {
   /**
    * Registers a keyboard shortcut that works in all applications. Returns false when the keyboard can't send
-   * the keys or the shortcut is already registered. Only a moment later it is known whether another program
-   * uses the keys: then a warning is logged, and the shortcut can be registered again.
+   * the keys or the shortcut is already registered. That another program uses the keys is only known a moment
+   * later: then a warning is logged, and the shortcut can be registered again.
    */
   register(accelerator: string, callback: () => void): boolean
   unregister(accelerator: string): void
@@ -722,10 +696,7 @@ export interface Screen {
    * until a restart.
    */
   isScaleOutdated(): boolean
-  /**
-   * Called when the desktop's scale factor has changed and stays at the new value, as after a laptop was
-   * docked.
-   */
+  /** Called when the desktop has settled on another scale factor, as after a laptop was docked. */
   onScaleOutdated(listener: () => void): Unsubscribe
 }
 
@@ -739,10 +710,7 @@ export interface Power {
   startBlocker(): number
   isBlockerStarted(id: number): boolean
   stopBlocker(id: number): void
-  /**
-   * Makes the desktop ask the user before it ends the session, and show them this reason. Not every desktop
-   * does.
-   */
+  /** Makes the desktop ask the user before it ends the session, with this reason. Not every desktop does. */
   holdSession(reason: string): Unsubscribe
 }
 
@@ -826,10 +794,7 @@ export interface DraggedContent {
   html: string
   /** The paths of the dragged files. */
   files: string[]
-  /**
-   * The parts of the window that show the dragged content, in page pixels. A picture of them follows the
-   * pointer.
-   */
+  /** The parts of the window that show the content, in page pixels. Their picture follows the pointer. */
   picture: RoundedRectangle[]
   /**
    * Called when the application at this point refuses the dragged text: returns whether the files may be
@@ -846,10 +811,7 @@ export interface DropPoint {
 
 export interface Drop {
   point: DropPoint
-  /**
-   * Resolves when the application at the point of the drop has taken or refused the content, which may take a
-   * while.
-   */
+  /** Resolves when the application at that point has taken or refused the content, which may take a while. */
   reception: Promise<DropReception>
 }
 
@@ -882,9 +844,9 @@ export interface Images {
 export interface Outside {
   /** Opens an address in the program that the user has for it; rejects when there is none. */
   openUrl(url: string): Promise<void>
-  /** Opens web addresses side by side in the user's browser, in their order. Answers for each whether it was opened. */
+  /** Opens web addresses side by side in the user's browser, in their order. Returns the outcome of each. */
   openUrls(urls: string[]): Promise<PromiseSettledResult<void>[]>
-  /** Opens a file with its program; answers the error's text, empty when all went well. */
+  /** Opens a file with its program. Resolves to the error's text, which is empty after a success. */
   openFile(path: string): Promise<string>
 }
 
@@ -911,10 +873,7 @@ export interface Updates {
    */
   onReplaced(listener: (version: string | null) => void): Unsubscribe
 
-  /**
-   * True while a new version is on trial: if it quits with an error before `passTrial`, the version before it
-   * takes over.
-   */
+  /** True while a new version is on trial: if it fails before `passTrial`, the previous version takes over. */
   isOnTrial(): boolean
   /**
    * Ends the trial, once the windows are open. Returns the newer version that failed to start and that this

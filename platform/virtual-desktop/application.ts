@@ -108,8 +108,7 @@ export class RunningApplication {
     await this.#browser.disconnect()
     this.#process.kill('SIGKILL')
     await this.#exited
-    // Chromium still answers for a moment. Without its port file the next start can't connect to the old one
-    // by mistake.
+    // Chromium still answers for a moment: without its port file, the next start can't connect to it.
     rmSync(portFile(browserFolder(this.userData)), { force: true })
   }
 
@@ -129,8 +128,7 @@ async function mainWindowIsShown(desktop: VirtualDesktop, browser: Browser): Pro
   const session = await browser.target().createCDPSession()
   const { processInfo } = await session.send('SystemInfo.getProcessInfo')
   const { id } = processInfo.find(({ type }) => type === 'browser')!
-  // Only windows that the window manager knows belong to a desktop. This leaves out the HUD and other
-  // overlays.
+  // Only windows known to the window manager belong to a desktop: the HUD and other overlays don't.
   const search = [
     'search',
     '--all',
@@ -178,8 +176,7 @@ export function launchApplication(
   const [command = '', ...args] = [...program, ...(isDevelopment ? ['--dev'] : []), '--debugging-port=0']
   const process = desktop.launch(command, args, {
     stdio: ['ignore', 'pipe', 'pipe'],
-    // By default the application connects to the usual port, where the back end of another user or test may
-    // listen.
+    // On its usual port, the application could find the back end of another user or test.
     env: { NUV_BACKEND_PORT: NOBODYS_PORT, ...environment, NUV_E2E_USER_DATA_DIR: userData },
   })
   return { userData, process }

@@ -18,8 +18,8 @@ type Options = Record<string, Variant | undefined>
 
 /**
  * Stands in for the portals of a full desktop where only a window manager runs: gives programs global
- * shortcuts and a keyboard. Its simulated user allows every request unless `saysYes` is false, and types on
- * the same keyboard.
+ * shortcuts and a keyboard. Its simulated user types on the same keyboard, and allows every request, apart
+ * from new shortcuts while `saysYes` is false.
  */
 export class DesktopPortals {
   /** How often the user was asked for permission. */

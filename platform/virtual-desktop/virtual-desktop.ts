@@ -225,17 +225,13 @@ async function privateEnvironment(folder: string): Promise<NodeJS.ProcessEnv> {
     XDG_SESSION_TYPE: 'x11',
     LANG: 'C.UTF-8',
     LC_ALL: 'C.UTF-8',
-    // Keeps settings in memory and disables the accessibility bus: two services fewer to start and to clean
-    // up.
+    // Keeps settings in memory and disables the accessibility bus: two services fewer to start and clean up.
     GSETTINGS_BACKEND: 'memory',
     NO_AT_BRIDGE: '1',
   }
 }
 
-/**
- * Starts an X server and returns its display. The server chooses a free number, so that several desktops can
- * run at once.
- */
+/** Starts an X server with a free number, so that several desktops can run. Returns its display. */
 async function startDisplay(launch: Launch, screen: string): Promise<string> {
   const server = launch('Xvfb', ['-displayfd', '3', '-screen', '0', screen, '-nolisten', 'tcp', '-noreset'], {
     stdio: ['ignore', 'ignore', 'ignore', 'pipe'],

@@ -18,9 +18,7 @@ export interface Samples {
 export interface VirtualSound {
   /** Plays a WAV file or samples into the microphone. Resolves when all of it was played. */
   speak(sound: string | Samples): Promise<void>
-  /**
-   * Starts to record at 16 kHz. Sound that begins after this has resolved is recorded from its first sample.
-   */
+  /** Starts to record at 16 kHz. Sound that begins after this has resolved is recorded completely. */
   record(from: 'speaker' | 'microphone'): Promise<Recording>
 }
 
@@ -31,9 +29,7 @@ export interface Recording {
 }
 
 const recordingRate = 16_000
-/**
- * Options for players. On a busy machine, a shorter buffer than 150 ms would leave gaps between the words.
- */
+/** Options for players. With a shorter buffer, a busy machine would leave gaps between the words. */
 const intoMicrophone = ['--device=mouth', '--latency-msec=150']
 
 type Run = (command: string, args: string[], input?: Buffer) => Promise<string>

@@ -10,8 +10,8 @@ const ANTHY_LETTERS = ['J', ',', '/', 'Shift+,', 'Shift+.'].map(key => `CommandO
 const CHEWING_DIGITS = Array.from('0123456789', digit => `CommandOrControl+${digit}`)
 
 /**
- * The hotkeys that IBus engines consume between two words, found by pressing each combination in GNOME 50. While a word is
- * being composed, most engines consume nearly all keys, also the one that pastes.
+ * The hotkeys that IBus engines consume between two words, found by pressing each combination in GNOME 50.
+ * While a word is being composed, most engines consume nearly all keys, also the one that pastes.
  */
 const CONSUMED_HOTKEYS: Record<string, string[]> = {
   'mozc-jp': MOZC,

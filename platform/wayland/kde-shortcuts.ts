@@ -16,10 +16,7 @@ const APPLICATION = { id: 'org.nuvra.Nuvra', name: 'Nuvra' }
  */
 const OURS = `@${process.pid}`
 
-/**
- * Flags for Plasma: the shortcut works immediately, and with the requested key even if Plasma has stored
- * another one.
- */
+/** Flags for Plasma: the shortcut works at once, and with this key even if Plasma has stored another. */
 const AS_ASKED = 2 | 4
 
 const NAMED_KEYS = 0x0100_0000
@@ -101,10 +98,7 @@ export class KdeShortcuts {
   }
 }
 
-/**
- * Converts a hotkey to Plasma's number for it; `null` for a modifier alone or with Fn, which Plasma can't
- * register.
- */
+/** Converts a hotkey to Plasma's number for it; `null` for a modifier alone or Fn, which Plasma lacks. */
 export function kdeKeyOf(hotkey: ParsedHotkey): number | null {
   if (hotkey.kind === 'bare') return null
   const { key } = hotkey

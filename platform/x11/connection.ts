@@ -76,10 +76,7 @@ export class X11Connection {
     return this.ask(reply => this.client.GetAtomName(atom, reply))
   }
 
-  /**
-   * Loads an extension of the X server, such as "randr". `T` describes the object that the package `x11`
-   * returns.
-   */
+  /** Loads an extension of the X server, such as "randr". `T` describes the object that `x11` returns. */
   extension<T>(name: string): Promise<T> {
     return new Promise((resolve, reject) => {
       this.client.require(name, (error, extension) => (error ? reject(error) : resolve(extension as T)))

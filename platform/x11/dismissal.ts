@@ -33,16 +33,13 @@ export async function watchDismissal(
   display: string,
   { dismissed, reached }: Attention,
 ): Promise<() => void> {
-  // The X server keeps one selection of mouse events for each connection. On a shared connection, this one would
-  // replace the selection of other code.
+  // Each connection has one set of mouse events that it gets. On a shared connection, this code would replace
+  // the set of other code, so open another one.
   const connection = await X11Connection.open(display)
   const { client, root } = connection
   const { FocusChange, EnterWindow, SubstructureNotify } = x11.eventMask
   const input = await connection.extension<InputExtension>('xinput')
-  /**
-   * Whether the mouse was moved last, rather than a key or button pressed: this tells why the window loses
-   * the focus.
-   */
+  /** Whether the last event was a mouse movement, not a key or button: tells why the window loses focus. */
   let isPointerMoving = false
   let hasPassed = false
 
@@ -73,8 +70,7 @@ export async function watchDismissal(
       if (!(await isPointerHere())) dismissed()
     }
     if (name === 'FocusOut' && changesFocus(event)) {
-      // On Wayland, keys and clicks in other applications aren't reported, so each loss of the focus counts
-      // as dismissal.
+      // On Wayland, input to other applications isn't reported: each loss of the focus counts as dismissal.
       hasPassed = isPointerMoving && !isInsideWayland()
       if (!hasPassed && !(await hasKeys())) dismissed()
     }

@@ -1,5 +1,4 @@
-// Drag-and-drop on X11, seen from its source: the user drags content from a window of Nuvra into another
-// application.
+// Drag-and-drop on X11, from the source's side: content of Nuvra is dragged into another application.
 import { setTimeout as delay } from 'node:timers/promises'
 import type { ClipboardContents } from './clipboard'
 import { X11Connection } from './connection'
@@ -25,10 +24,7 @@ const LEFT_BUTTON_DOWN = 0x100
 
 /** Pause between two updates of a drag, because mice report up to a thousand movements a second. */
 const PAUSE_MS = 10
-/**
- * The mouse button is checked at least this often: the event of its release can get lost, as when the screen
- * is locked.
- */
+/** The mouse button is checked at least this often: its release can go unreported, as on a locked screen. */
 const LOOK_AGAIN_MS = 1000
 
 /**
@@ -117,9 +113,7 @@ export class Drag {
     }
   }
 
-  /**
-   * Whether the window at this position accepts the dragged content; `null` when it doesn't support drops.
-   */
+  /** Whether the window at this position accepts the content; `null` when it doesn't support drops. */
   async isWelcome(place: ScreenPoint): Promise<boolean | null> {
     return this.#target ? this.#target.accepts(place, this.#time) : null
   }
@@ -173,10 +167,7 @@ export class Drag {
     return window !== 'own'
   }
 
-  /**
-   * Finds the outermost window at this position that supports drops. 'own' is the window in which the drag
-   * started.
-   */
+  /** Finds the outermost window at this position that supports drops; 'own' is where the drag started. */
   async #windowAt({ x, y }: ScreenPoint): Promise<DropWindow | 'own' | null> {
     const { client, root } = this.#connection
     for (let window = root; ; ) {

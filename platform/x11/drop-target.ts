@@ -45,8 +45,7 @@ export async function readDropWindow(connection: X11Connection, id: number): Pro
     return data.length >= 4 ? data.readUInt32LE(0) : 0
   }
   const proxy = await read(id, 'XdndProxy')
-  // A proxy that is still in use names itself as its proxy. Otherwise a program has left the property behind
-  // when it exited.
+  // A proxy in use names itself as its proxy. Otherwise an exited program has left the property behind.
   const isAlive = proxy !== 0 && (await read(proxy, 'XdndProxy').catch(() => 0)) === proxy
   const address = isAlive ? proxy : id
   const version = await read(address, 'XdndAware')
@@ -178,10 +177,7 @@ export class DropTarget {
     this.#onNews()
   }
 
-  /**
-   * Resolves to whether the condition is met within `patience` milliseconds; to false also when the window
-   * has closed.
-   */
+  /** Resolves to whether the condition is met within `patience` ms; to false also when the window closes. */
   #becomes(condition: () => boolean, patience: number): Promise<boolean> {
     return new Promise(resolve => {
       const finish = () => {

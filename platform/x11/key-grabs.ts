@@ -50,8 +50,7 @@ export class KeyGrabs {
     const grab = { hotkey, key, onPress }
     this.#grabs.set(name, grab)
     if (await this.#take(key)) return true
-    // The hotkey may have been released meanwhile, and perhaps grabbed again: then this attempt has nothing
-    // to clean up.
+    // If the hotkey was released meanwhile, and perhaps grabbed again, there is nothing to clean up.
     if (this.#grabs.get(name) === grab) this.release(hotkey)
     return false
   }

@@ -5,10 +5,7 @@ import { Keyboard } from './keyboard'
 const PLACE_OF_W = 25
 const PLACE_OF_V = 55
 
-/**
- * Creates the keys of a keyboard. `written` has the letters that a key types, one for each layout, by the
- * key's code.
- */
+/** Creates the keys of a keyboard. `written` has the letters of each key by its code, one for each layout. */
 function keysWith(written: Record<number, string>): number[][][] {
   const keys: number[][][] = []
   for (const [code, letters] of Object.entries(written))
@@ -16,9 +13,7 @@ function keysWith(written: Record<number, string>): number[][][] {
   return keys
 }
 
-/**
- * The third column has the letters that the two keys type, one for each layout. The first layout is active.
- */
+/** The third column has the letters that the two keys type, one for each layout. The first is active. */
 test.each([
   ['stays', 'Russian and US', { [PLACE_OF_W]: 'цw', [PLACE_OF_V]: 'мv' }, 0],
   ['stays', 'German Neo and US', { [PLACE_OF_W]: 'vw', [PLACE_OF_V]: 'pv' }, 0],

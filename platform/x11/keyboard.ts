@@ -60,10 +60,7 @@ const FIRST_FUNCTION_KEY = 0xffbe
 /** Symbols from this number on belong to keys for volume, brightness and the like. */
 const FIRST_MEDIA_KEY = 0x1008ff00
 
-/**
- * The symbols that one key types: for each layout the one without modifiers, with Shift, and with further
- * modifiers.
- */
+/** Symbols of a key: for each layout, those without modifiers, with Shift, and with further modifiers. */
 export type KeySymbols = readonly (readonly number[])[]
 
 /**
@@ -93,10 +90,7 @@ export interface PhysicalKey {
 
 export type LayoutIndependentKey = { symbol: number } | { code: number }
 
-/**
- * The user's keyboard as it is configured now: which symbols each key types in which layout, and which layout
- * is active.
- */
+/** The user's keyboard as configured now: its layouts with the symbols of each key, and the active layout. */
 export class Keyboard {
   /** Index of the active layout. */
   readonly layout: number
@@ -129,10 +123,7 @@ export class Keyboard {
     return code < 0 ? null : code
   }
 
-  /**
-   * Finds the key of a hotkey. `null` when the keyboard doesn't have it, or never reports it to the X server,
-   * as with Fn.
-   */
+  /** Finds the key of a hotkey; `null` when there is none, or the X server never gets it, as with Fn. */
   find(hotkey: ParsedHotkey): PhysicalKey | null {
     const held = hotkey.kind === 'combo' ? hotkey.modifiers : []
     const code = this.#codeOf(hotkey.key)

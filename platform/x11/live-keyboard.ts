@@ -78,8 +78,7 @@ export class LiveKeyboard {
       this.#connection.ask<number[][]>(reply => client.GetModifierMapping(reply)),
       this.#connection.ask<void>(reply =>
         this.#extension.GetState(this.#extension.UseCoreKbd, (error, state) => {
-          // Store the layout immediately, not after the other replies: the next event may already report
-          // another layout.
+          // Store the layout before the other replies: the next event may already report another layout.
           if (state) this.#layout = state.group
           return reply(error, undefined)
         }),
@@ -88,10 +87,7 @@ export class LiveKeyboard {
     this.#change(new Keyboard(keys, modifierKeys, this.#layout))
   }
 
-  /**
-   * Requests the symbols of all keys. The request of the core protocol mixes up the layouts when there are
-   * more than two.
-   */
+  /** Requests the symbols of all keys. The core protocol's request mixes up more than two layouts. */
   #askForSymbols(reply: (error: Error | null, keys: KeySymbols[]) => boolean): void {
     const { client } = this.#connection
     const request = Buffer.alloc(28)

@@ -27,10 +27,7 @@ export interface Outline {
   edge: EdgePixel[]
 }
 
-/**
- * Computes which pixels of the display the boxes cover. `scale` is the number of display pixels per unit of
- * the boxes.
- */
+/** Computes which pixels the boxes cover. `scale` is the number of display pixels per unit of the boxes. */
 export function outlineOf(boxes: RoundedBox[], scale: number): Outline {
   const parts = boxes.map(box => roundOff(box, scale))
   const solid = parts.flatMap(part => part.solid)
@@ -123,10 +120,7 @@ function depth(column: number, line: number, radius: number): number {
   return Math.max(0, radius - Math.sqrt((radius - column) ** 2 + (radius - line) ** 2))
 }
 
-/**
- * Positions at which each pixel is sampled, across and down, to find out how much of it lies inside the
- * outline.
- */
+/** Positions at which a pixel is sampled, across and down, to find out how much of it lies inside. */
 const LOOKS = [1, 3, 5, 7].map(eighths => eighths / 8)
 
 function shareInside(column: number, line: number, radius: number): number {

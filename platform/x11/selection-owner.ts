@@ -29,24 +29,19 @@ export type TakenListener = (format: string, window: number) => void
 export interface OfferOptions {
   onTaken?: TakenListener
   /**
-   * Asked right before the contents are offered; false cancels that. By then, everything that other programs
-   * have copied before is known.
+   * Asked right before the contents are offered, when everything that other programs have copied before is
+   * known. Returning false cancels the offer.
    */
   isWanted?(): boolean
 }
 
-/**
- * Owns an X11 selection, such as the clipboard, and sends its contents to every program that requests them.
- */
+/** Owns an X11 selection, such as the clipboard, and sends its contents to programs that request them. */
 export class SelectionOwner {
   readonly #connection: X11Connection
   readonly #selection: string
   readonly #transfers = new Map<string, Transfer>()
   #window: HelperWindow | null = null
-  /**
-   * The window that will offer the next contents: LibreOffice notices new contents only if they come from
-   * another window.
-   */
+  /** Window for the next contents: LibreOffice notices new contents only if they come from another window. */
   #nextWindow: HelperWindow | null = null
   /** The contents that were offered last. */
   #contents: ReadonlyMap<string, Uint8Array> = new Map()
@@ -148,10 +143,7 @@ export class SelectionOwner {
     })
   }
 
-  /**
-   * Writes the content into the property that the program has named. Resolves to false when there is none in
-   * this format.
-   */
+  /** Writes the content into the requested property. Resolves to false when this format isn't available. */
   async #give(requestor: number, target: number, property: number): Promise<boolean> {
     const { client } = this.#connection
     const contents = this.#contents

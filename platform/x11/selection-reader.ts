@@ -8,10 +8,7 @@ const WHOLE = 0x1fffffff
 /** A program that doesn't answer within this time has hung. Its clipboard content then counts as missing. */
 const PATIENCE = 1000
 
-/**
- * Requests the content of a selection, such as the clipboard, in one format; `null` when its owner doesn't
- * have it.
- */
+/** Requests the content of a selection, such as the clipboard; `null` when there is none in this format. */
 export async function readSelection(
   connection: X11Connection,
   selection: string,

@@ -71,9 +71,7 @@ declare module 'x11' {
       reply: Reply<{ mapState: number; visual: number; colormap: number; overrideRedirect: number }>,
     ): void
     DestroyWindow(window: number): void
-    /**
-     * Fills an area of the window with its background. A width or height of 0 extends the area to the edge.
-     */
+    /** Fills an area of the window with its background. Width or height 0 extends it to the edge. */
     ClearArea(window: number, x: number, y: number, width: number, height: number, exposures: 0 | 1): void
     ReparentWindow(window: number, parent: number, x: number, y: number): void
     MapWindow(window: number): void

@@ -13,8 +13,8 @@ import { startAgain } from './start-again'
 import type { ChromiumWindows } from './windows'
 
 /**
- * The same signal again after this time ends the application at once: the sender has lost patience. Sooner,
- * both signals belong to one request.
+ * A signal that is repeated after this time ends the application at once: the sender has lost patience. Until
+ * then, it counts as the same request.
  */
 const IMPATIENCE_MS = 1_000
 
@@ -25,9 +25,7 @@ export interface ApplicationOptions {
   script?: string
   launcher?: string
   start(): Promise<void>
-  /**
-   * Closes the browser and releases the system's services, such as shortcuts and the single-instance lock.
-   */
+  /** Closes the browser and releases system services, such as shortcuts and the single-instance lock. */
   stop(): Promise<void>
   exit(code: number): void
 }
@@ -110,8 +108,9 @@ export class ChromiumApplication implements Application {
   }
 
   /**
-   * Quits because of a signal, even if a restart was requested. An ending session sends several signals at
-   * once, which count as one request. The same signal again after `IMPATIENCE_MS` exits at once.
+   * Quits because of a signal, and cancels a requested restart. An ending session sends several signals at
+   * once, which count as one request. A signal that is repeated after `IMPATIENCE_MS` ends the application at
+   * once.
    */
   quitOnSignal(signal: NodeJS.Signals): void {
     const now = performance.now()
@@ -168,8 +167,7 @@ export class ChromiumApplication implements Application {
 
   hasLoginItem(): boolean {
     const hasOne = hasLoginItem(this.name)
-    // On a new computer the home folder may have another path: then write the login item again, or it would
-    // start nothing.
+    // On a new computer the home folder may have another path: then write the login item again.
     if (hasOne && !leadsToProgram(this.name)) this.setLoginItem(true)
     return hasOne
   }
@@ -198,7 +196,7 @@ export class ChromiumApplication implements Application {
   }
 
   setUserModelId(): void {
-    // Only Windows groups windows by such an id.
+    // Only Windows groups an application's windows by an id.
   }
 
   #requestQuit(): void {

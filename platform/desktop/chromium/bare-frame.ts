@@ -11,8 +11,8 @@ const EVERY_FUNCTION = 1
 const ALL_BUT_MAXIMIZE = 2 | 4 | 8 | 32
 
 /**
- * A normal window whose page draws the title bar. The desktop draws no frame at all: asked for a border
- * alone, some window managers would add their title bar, too.
+ * A normal window whose page draws the title bar. The desktop draws no border either: asked for one, some
+ * window managers would add their own title bar.
  */
 export class BareFrame extends ManagedFrame {
   readonly #drag: ManagerDrag

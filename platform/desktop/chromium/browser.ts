@@ -31,10 +31,7 @@ const START_PATIENCE_MS = 60_000
  * first, it answers, but never opens one.
  */
 const FIRST_PAGE_PATIENCE_MS = 30_000
-/**
- * Longest wait for the rest of the browser's output after its exit, and for its exit after it has closed the
- * connection.
- */
+/** Longest wait for the browser's last output after its exit, and for its exit after a lost connection. */
 const FAREWELL_MS = 1_000
 const MOST_SAID = 10_000
 
@@ -115,7 +112,7 @@ export class Browser {
 
   /**
    * Opens a window in a profile of its own. The browser accepts this request only from a second start of its
-   * program: sending the same message to the running browser takes a hundredth of the time.
+   * program, so this sends the message of such a start, which takes a hundredth of the time.
    */
   async openInProfile(name: string, url: string): Promise<void> {
     // Write the profile's settings only before its first window: from then on the browser itself writes them.

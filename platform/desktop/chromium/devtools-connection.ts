@@ -125,7 +125,7 @@ export class DevToolsConnection {
 
 export class DevToolsSession {
   readonly id: string | undefined
-  /** Emitted when the page, frame or browser at the other end of this session is gone. */
+  /** Emitted when the page or frame at the other end of this session is gone. */
   readonly ended = new Listeners()
   readonly #connection: DevToolsConnection
   readonly #listeners = new Map<string, Set<(params: never) => void>>()
@@ -178,8 +178,7 @@ export class DevToolsSession {
       try {
         listener(params as never)
       } catch (error) {
-        // Report an error of the listener as an uncaught error: the messages behind this one must still be
-        // read.
+        // Report the listener's error as an uncaught error: the next messages must still be read.
         queueMicrotask(() => {
           throw error
         })

@@ -18,10 +18,7 @@ const COMMANDS: { command: EditCommand; label: string; chineseLabel: string }[] 
   { command: 'selectAll', label: 'Select all', chineseLabel: '全选' },
 ]
 
-/**
- * Builds the usual context menu of a text field. For text that can only be read it offers nothing but
- * copying.
- */
+/** Builds the context menu of a text field. For text that can only be read, it only offers copying. */
 export function editMenu(
   { isEditable, hasSelection, language }: EditMenuWish,
   edit: (command: EditCommand) => void,

@@ -24,8 +24,8 @@ export interface DesktopOptions {
   /** The entry script of this version. */
   script?: string
   /**
-   * The program that the user starts, if that isn't `script`: an older installed version, which then starts
-   * this one.
+   * The launcher script that the user starts, if the application is installed. It may belong to an older
+   * version, which then starts this one.
    */
   launcher?: string
   updates: UpdateSource

@@ -98,8 +98,9 @@ export class ManagedFrame extends X11Frame {
     super.receive(event)
     if (event.name === 'FocusIn' && this.#mayMissFocus) this.#repeatFocus().catch(() => {})
     if (event.name === 'ConfigureNotify' && !this.#rereading) this.#rereadLater(0)
-    // The window manager has released a hidden window. Until now it kept changes of position and size to
-    // itself, and the page would get its new size only when the window is shown: set them again.
+    // The window manager has released a hidden window, and may have kept its last changes of position and
+    // size to itself. Set them again: otherwise the page would get its new size only when the window is
+    // shown.
     if (event.name === 'ReparentNotify' && !this.#isMapped && this.#page) this.place(this.#page)
     const { WM_STATE, _NET_WM_STATE, _NET_WM_NAME, _NET_FRAME_EXTENTS } = this.atoms
     if (event.atom === _NET_WM_NAME && this.#host) this.#takeTitle().catch(() => {})
@@ -145,8 +146,7 @@ export class ManagedFrame extends X11Frame {
       client.ChangeProperty(0, handle, atoms._NET_WM_USER_TIME, CARDINAL_TYPE, 32, words([0]))
       client.ChangeWindowAttributes(handle, { overrideRedirect: 0 })
       client.MapWindow(handle)
-      // The browser believes that a new window is focused until it has seen the focus come and go: send it
-      // both events.
+      // Send both events: the browser takes a new window for focused until the focus has come and gone.
       this.tellBrowser('FocusIn')
       this.tellBrowser('FocusOut')
       this.place(pageBounds(state))

@@ -6,9 +6,7 @@ export interface DisplayPoint {
   y: number
 }
 
-/**
- * Directions of a drag. 0 to 7 are the corners and sides of the window, clockwise from the top left corner.
- */
+/** Directions of a drag. 0 to 7 are the corners and sides of the window, clockwise from the top left. */
 export const MOVE = 8
 const CANCEL = 11
 

@@ -23,10 +23,7 @@ export class OverlayOutline {
   #shape: RoundedRectangle[] | null = null
   #size: Size = { width: 1, height: 1 }
 
-  /**
-   * `outdated` is called when the desktop has begun to support smooth edges, but only a new window can have
-   * them.
-   */
+  /** `outdated` is called when the desktop has begun to support smooth edges, but only for new windows. */
   constructor(window: number, display: FrameDisplay, outdated: () => void) {
     const { compositor, connection } = display
     this.#window = window

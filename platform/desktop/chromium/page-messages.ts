@@ -14,9 +14,7 @@ export interface PageMessageHandler {
   /** Returns true when the application handles the key, which the page then doesn't get. */
   decideKey(input: KeyInput): boolean
   onPressed(): void
-  /**
-   * Called before the page opens an alert, confirm or prompt. The page is blocked until the promise settles.
-   */
+  /** Called before the page opens an alert, confirm or prompt, which waits until the promise settles. */
   onQuestion(): Promise<void>
   onTitleBarPulled(start: { x: number; y: number }): void
   onWindowWanted(url: string): void
@@ -43,9 +41,7 @@ type PageMessage =
   | [kind: 'key', id: number, input: KeyInput]
   | [kind: 'question', id: number]
 
-/**
- * Carries messages between the application and a page's bridge, through all documents that the page loads.
- */
+/** Carries messages between the application and a page's bridge, whatever documents the page loads. */
 export class PageMessages {
   readonly #handler: PageMessageHandler
   readonly #session: DevToolsSession

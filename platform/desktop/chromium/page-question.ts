@@ -12,9 +12,7 @@ interface Surroundings {
   window: AppWindow
 }
 
-/**
- * Shows an alert, confirm or prompt of a page in a dialog of the desktop, and resolves to the user's answer.
- */
+/** Shows an alert, confirm or prompt of a page in a desktop dialog. Resolves to the user's answer. */
 export async function askUser(
   { type, message, defaultPrompt, url, signal }: PageQuestion,
   { dialogs, language, window }: Surroundings,
@@ -39,10 +37,7 @@ export async function askUser(
   return { accept: (await dialogs.message(options, window)) === 0 }
 }
 
-/**
- * Waits until the window is focused: a user who is typing in another window would answer the dialog by
- * accident.
- */
+/** Waits until the window is focused: a user who is typing elsewhere could answer the dialog by accident. */
 function untilUserIsThere(window: AppWindow, signal: AbortSignal): Promise<void> {
   return new Promise(resolve => {
     if (window.isFocused() || signal.aborted) return resolve()

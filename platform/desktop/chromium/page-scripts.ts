@@ -21,10 +21,7 @@ export const EMPTY_ADDRESS = `${PAGE_HOST}/.shell/empty`
  */
 export const PROFILE_START_ADDRESS = 'data:text/html,profile'
 
-/**
- * Removes a module's imports and exports: injected scripts can't import, so the modules are joined into one
- * script.
- */
+/** Removes imports and exports: injected scripts can't import, so all modules are joined into one. */
 const asPlainScript = (module: string) => module.replace(/^import .*$/gm, '').replace(/^export /gm, '')
 
 const onlyInMainFrame = (script: string) => `if (window === window.top) {\n${script}\n}`

@@ -56,13 +56,9 @@ export interface PageSetup {
   hasSearch?: boolean
   onEditMenuWanted?: (wish: EditMenuWish) => void
   toggleDeveloperTools(): Promise<void>
-  /**
-   * Called before the page opens an alert, confirm or prompt. The page is blocked until the promise settles.
-   */
+  /** Called before the page opens an alert, confirm or prompt, which waits until the promise settles. */
   onQuestion?: () => Promise<void>
-  /**
-   * Shows an alert, confirm or prompt of the page to the user. The page is blocked until it has the answer.
-   */
+  /** Shows an alert, confirm or prompt to the user. The page is blocked until it has the answer. */
   ask(question: PageQuestion): Promise<PageAnswer>
 }
 
@@ -122,8 +118,7 @@ export class ChromiumPage extends PageEvents implements Page {
     this.#requireAlive()
     if (this.#state === 'crashed') {
       this.#state = 'alive'
-      // The load during which the page crashed is still pending: the browser would ignore a second load of
-      // the same address.
+      // The interrupted load is still pending: the browser would ignore a second load of the same address.
       session.post('Page.stopLoading')
     }
     this.#ownNavigation = true
@@ -347,8 +342,7 @@ export class ChromiumPage extends PageEvents implements Page {
     })
     session.on('Page.javascriptDialogOpening', async ({ type, message, defaultPrompt = '', url }) => {
       const isLeaving = type === 'beforeunload'
-      // The window of a pop-up is large enough for the browser's own dialog: leave the question to the
-      // browser.
+      // The window of a pop-up is large enough for the browser's own dialog: let the browser ask.
       if (this.setup.isPopUp && !isLeaving) return
       const question = new AbortController()
       const { signal } = question

@@ -87,8 +87,7 @@ export class PopUpMenu {
     })
     window.setShape([])
     window.showInactive()
-    // Close the menu as soon as it loses the focus: the overlay still knows which window had the focus
-    // before.
+    // Close the menu as soon as it loses the focus: the overlay still knows which window had it before.
     window.onBlur(() => this.#close())
     window.onDismissed(() => this.#close())
     window.onOutdated(() => window.destroy())

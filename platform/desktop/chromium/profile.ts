@@ -44,9 +44,7 @@ function writePreferences(folder: string, values: Values): void {
   }
 }
 
-/**
- * `null` when the file is missing or damaged, in which case the browser would start with new settings, too.
- */
+/** `null` when the file is missing or damaged. The browser would start with new settings then, too. */
 function readPreferences(file: string): Values | null {
   try {
     const stored = JSON.parse(readText(file))

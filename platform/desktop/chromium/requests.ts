@@ -108,9 +108,9 @@ function pageContentType(file: string): string {
 }
 
 /**
- * The longest part of a file, in bytes, that a request without an end gets. Players ask for the whole rest of
- * a recording, and a page gets each answer as one message: playback would only start once the last minute is
- * there. After a shorter answer the player asks again.
+ * The most bytes of a file that are sent for a range without an end. Players request the whole rest of a
+ * recording, and a page gets each response as one message: playback would only start once the last minute is
+ * there. After a shorter response the player asks again.
  */
 const LARGEST_PART = 256 * 1024
 

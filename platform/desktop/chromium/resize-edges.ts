@@ -81,10 +81,7 @@ export class ResizeEdges {
   }
 }
 
-/**
- * Returns where a strip begins and how long it is, along one axis. Between two corners it takes the rest of
- * the length.
- */
+/** Returns the start and length of a strip along one axis. Between two corners it takes the whole rest. */
 function extent(side: -1 | 0 | 1, length: number, depth: number, corner: number): [number, number] {
   if (side === 0) return [corner, Math.max(1, length - 2 * corner)]
   return [side < 0 ? 0 : length - depth, depth]

@@ -37,7 +37,7 @@ export class StageFrame extends ManagedFrame {
     this.#page.apply(plainState({ x: 0, y: 0, width: 1, height: 1 }), new Set(['isVisible']))
     const stop = display.connection.onEvent(({ name, wid, atom }) => {
       if (name === 'PropertyNotify' && wid === window) this.#copy(atom as number)
-      // A window of any program has appeared. Its owner is known once the window manager has taken it over.
+      // Any new window may be a site's dialog. Its owner is known once the window manager has taken it over.
       if (name === 'MapNotify' || name === 'ReparentNotify') this.#keepAbove(wid as number).catch(() => {})
     })
     this.#page.gone.add(stop)
@@ -57,10 +57,9 @@ export class StageFrame extends ManagedFrame {
     view.enter(this.handle)
     this.#parts.add(view)
     view.chosen.add(() => {
-      // When the focus passes directly from one page to another, the window gets no event. A window manager
-      // that knows only the first page's window would believe that no window is focused: so the focus goes to
-      // the stage in between. Not for the stage's own page, which would see a loss of focus: that ends every
-      // drag.
+      // When the focus passes directly from one page to another, the window gets no event, and some window
+      // managers would believe that no window is focused. So the focus goes to the stage in between. Not so
+      // for the stage's own page, which would take that for a loss of focus and end every drag.
       const isOtherView = view !== this.#served && view !== this.#page
       if (isOtherView) this.client.SetInputFocus(this.handle, REVERT_TO_PARENT)
       this.#active = view
@@ -77,7 +76,7 @@ export class StageFrame extends ManagedFrame {
         words([view.handle]),
       )
     })
-    // Moving the focus to a view fails when the window closes in the meantime.
+    // Errors are ignored: the window may close while the focus is being moved.
     view.wanted.add(() => void this.#lead(view).catch(() => {}))
     view.hidden.add(() => {
       if (this.#active === view) this.#active = this.#page
@@ -177,10 +176,7 @@ export class StageFrame extends ManagedFrame {
     return [CLIENT_MACHINE, NAME, CLASS, _NET_WM_NAME, _NET_WM_ICON, _NET_WM_PID]
   }
 
-  /**
-   * Copies a property, such as the title or the icon, from the window of the page: the desktop shows only the
-   * stage.
-   */
+  /** Copies a property, such as the title, from the page's window: the desktop shows only the stage. */
   #copy(property: number): void {
     if (!this.#copied().includes(property)) return
     const { client, connection, handle } = this

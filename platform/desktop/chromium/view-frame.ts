@@ -17,8 +17,8 @@ const ON_ITS_WAY = [1, 4]
 const isClear = (color: string) => /^#.{6}00$/.test(color)
 
 /**
- * A window of the browser that fills a part of another window. Another window holds it: the holder keeps the
- * view's shape whatever the size, and shows a colour until the page has painted.
+ * A window of the browser that fills a part of another window. It lies in a holder, which keeps the view's
+ * shape whatever the size, and shows a colour until the page has painted.
  */
 export class ViewFrame extends X11Frame {
   /** Emitted when the view gets the keyboard focus within its window. */
@@ -31,7 +31,7 @@ export class ViewFrame extends X11Frame {
   #size = { width: 0, height: 0 }
   #hasPicture = false
   #hasStill = false
-  /** Removes the still image of the page a moment after its question was answered. */
+  /** Timer that removes the still image of the page a moment after its question was answered. */
   #lastStill: NodeJS.Timeout | undefined
   #color = WHITE
   #isFullScreen = false
@@ -52,8 +52,7 @@ export class ViewFrame extends X11Frame {
       eventMask: x11.eventMask.StructureNotify! | x11.eventMask.FocusChange!,
     })
     client.ReparentWindow(window, this.#holder, 0, 0)
-    // The browser believes that a new window is focused until it has seen the focus come and go: send it both
-    // events.
+    // Send both events: the browser takes a new window for focused until the focus has come and gone.
     this.tellBrowser('FocusIn')
     this.tellBrowser('FocusOut')
     const stop = connection.onEvent(event => {
@@ -131,18 +130,14 @@ export class ViewFrame extends X11Frame {
     await connection.ask(reply => client.GetInputFocus(reply))
   }
 
-  /**
-   * Whether this window of the display belongs to the view, so that the view has the focus when this window
-   * does.
-   */
+  /** Whether this window of the display belongs to the view: if it is focused, so is the view. */
   owns(window: number): boolean {
     return window === this.handle || window === this.#holder
   }
 
   override repeatSize(): void {
     const { width, height } = this.#size
-    // The browser tells the page only about a size that has changed: make the window one pixel higher for a
-    // moment.
+    // The browser tells the page only about a changed size: make the window one pixel higher for a moment.
     this.client.ConfigureWindow(this.handle, { width, height: height + 1 })
     this.#resize()
   }
@@ -179,7 +174,7 @@ export class ViewFrame extends X11Frame {
   tellPlace(): void {
     clearTimeout(this.#resting)
     this.#resting = setTimeout(() => {
-      // Reading the position of the window fails when the view closes in the meantime.
+      // Errors are ignored: the view may close meanwhile.
       this.#tellPlace().catch(() => {})
     }, AT_REST_MS).unref()
   }

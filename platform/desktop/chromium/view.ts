@@ -12,10 +12,7 @@ export interface ViewKeeper {
   discard(view: ChromiumView): void
 }
 
-/**
- * A page in a part of a window. Its state is read and changed here at once, and applied to the desktop
- * afterwards.
- */
+/** A page in a part of a window. Its state is kept here, and applied to the desktop after each change. */
 export class ChromiumView implements View {
   readonly page: ChromiumWebPage
   readonly #keeper: ViewKeeper

@@ -30,18 +30,12 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   readonly #pulse: Pulse
   #title = ''
   #isLoading = false
-  /**
-   * True while a dialog of the browser is open in the page: until the user has closed it, the page answers
-   * nothing.
-   */
+  /** True while a dialog of the browser is open in the page, which answers nothing until it is closed. */
   #awaitsUser = false
   #downloads: Downloads | null = null
   #history = NOWHERE
   #arrival: Promise<void> | null = null
-  /**
-   * Called once the page's process has ended because the application wanted that: it isn't reported as a
-   * crash.
-   */
+  /** Called when the application has ended the page's process, which isn't reported as a crash. */
   #onProcessEnded: (() => void) | null = null
   #wasLost = false
 
@@ -156,8 +150,7 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   /** Called when the page has got the keyboard focus. */
   reportFocus(): void {
     this.#focused.emit()
-    // After a crash, the browser passes no keys on to the new page until it has been sent one by the
-    // application.
+    // After a crash, the browser sends the new page no keys until it has got one from the application.
     if (this.#wasLost) this.session?.post('Input.dispatchKeyEvent', { type: 'keyUp' })
     this.#wasLost = false
   }
@@ -261,10 +254,7 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
     this.#loadingChanged.emit(isLoading)
   }
 
-  /**
-   * Reports a navigation once the history is known: a listener may ask at once whether the page can go back
-   * or forward.
-   */
+  /** Reports a navigation once the history is known, since listeners may ask whether the page can go back. */
   async #arrive(at: Arrival): Promise<void> {
     this.#history = await this.#readHistory()
     const { currentIndex, entries } = this.#history

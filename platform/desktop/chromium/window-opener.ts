@@ -22,10 +22,7 @@ interface BareWindow extends OpenedPage {
   frameAs: FrameWindow
 }
 
-/**
- * The window of a site and all pop-ups that it opens. The display knows them by the first address of that
- * window.
- */
+/** The window of a site and all its pop-ups. The display knows them by the first address of that window. */
 interface SiteWindows {
   profile: SiteProfile
   address: string

@@ -24,10 +24,7 @@ export interface WindowKeeper {
   discard(window: ChromiumWindow): void
 }
 
-/**
- * A window of the application. Its state is read and changed here at once, and applied to the desktop
- * afterwards.
- */
+/** A window of the application. Its state is kept here, and applied to the desktop after each change. */
 export class ChromiumWindow implements AppWindow {
   readonly id: number
   readonly page: ChromiumPage
@@ -153,10 +150,7 @@ export class ChromiumWindow implements AppWindow {
     this.markClosed()
   }
 
-  /**
-   * Asks the application whether the window may close, also when the user has pressed the close button of its
-   * frame.
-   */
+  /** Asks the application whether the window may close, also for the close button of its frame. */
   mayClose(): boolean {
     return !this.#isDestroyed && !isPrevented(this.#close)
   }
@@ -237,11 +231,11 @@ export class ChromiumWindow implements AppWindow {
   }
 
   setVisibleOnAllWorkspaces(): void {
-    // Overlays are on all workspaces anyway.
+    // Nothing to do: overlays are visible on all workspaces anyway.
   }
 
   setExcludedFromWindowsMenu(): void {
-    // Only macOS has such a menu.
+    // Only macOS has a menu that lists an application's windows.
   }
 
   setSkipTaskbar(skipsTaskbar: boolean): void {
@@ -261,7 +255,7 @@ export class ChromiumWindow implements AppWindow {
   }
 
   setTitleBarOverlay(_overlay: TitleBarOverlay): void {
-    // The frame belongs to the window manager here.
+    // The window manager draws the title bar here, in its own colours.
   }
 
   addView(options: ViewOptions): View {

@@ -37,10 +37,7 @@ export class ChromiumWindows implements Windows {
   /** All views with their windows, from the lowest view to the topmost one. */
   readonly #views = new Map<ChromiumView, ChromiumWindow>()
   readonly #byTarget = new Map<string, ChromiumWindow | ChromiumView>()
-  /**
-   * The pop-ups that sites have opened, each with the view from which it came, directly or by way of another
-   * pop-up.
-   */
+  /** The pop-ups of sites, each with the view from which it came, directly or by way of another pop-up. */
   readonly #popUps = new Map<ChromiumWindow, ChromiumView>()
   readonly #windowFocused = new Listeners<[AppWindow]>()
   readonly #lastClosed = new Listeners()
@@ -81,9 +78,7 @@ export class ChromiumWindows implements Windows {
     await work(session).finally(() => this.#opener?.close(targetId))
   }
 
-  /**
-   * Opens the first window ahead: that takes the browser longer than the application needs to prepare for it.
-   */
+  /** Opens the first window ahead: the browser needs longer for that than the application to prepare. */
   openAhead(): void {
     this.#opener?.openAhead()
   }

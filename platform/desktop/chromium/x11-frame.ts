@@ -169,10 +169,7 @@ export abstract class X11Frame implements WindowFrame {
     this.client.LowerWindow(this.outer)
   }
 
-  /**
-   * The window that is moved, cut to shape and stacked. For a view that is its holder, not the browser's
-   * window.
-   */
+  /** The window that is moved, cut to shape and stacked. For a view, this is its holder. */
   protected get outer(): number {
     return this.handle
   }

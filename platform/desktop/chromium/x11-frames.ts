@@ -40,8 +40,8 @@ interface Expectation {
 /**
  * Finds the windows that the browser opens on an X display. Each is kept in a hidden window until the
  * application says what it is for. So no window flashes up, and none takes the focus from the application in
- * which the user is typing. Views need this, too: a window manager that also draws the screen goes on drawing
- * a window that it has once seen, even when that has become a part of another window.
+ * which the user is typing. And a window manager that also draws the screen doesn't see a window that becomes
+ * a view: it would go on drawing that separately.
  */
 export class X11Frames {
   readonly #connection: X11Connection
@@ -54,10 +54,7 @@ export class X11Frames {
   #browserClient: number | undefined
   readonly #waitingRoom: number
   readonly #hidden = new Set<number>()
-  /**
-   * Callers that wait for the browser's next windows. The first entry is for the browser's hidden first
-   * window.
-   */
+  /** Callers that wait for the browser's next windows. The first entry is for its hidden first window. */
   #expected: Expectation[] = [{ name: '', take() {} }]
   /** Pop-ups of sites that have opened before a caller was waiting for them. */
   #unexpected: { name: string; window: number }[] = []
@@ -72,7 +69,7 @@ export class X11Frames {
     this.#waitingRoom = client.AllocID()
     client.CreateWindow(this.#waitingRoom, root, 0, 0, 1, 1, 0, 0, INPUT_OUTPUT, 0, {})
     connection.onEvent(event => {
-      // Looking at a window of another program fails when the window has already closed.
+      // Errors are ignored: a window of another program may already have closed.
       if (event.name === 'CreateNotify' && this.#isWatching) this.#inspect(event).catch(() => {})
       if (event.name === 'MapNotify') this.#claim(event.wid as number)
       if (event.name === 'DestroyNotify') this.#hidden.delete(event.wid as number)
@@ -161,16 +158,15 @@ export class X11Frames {
     if (!this.#hidden.delete(window)) return
     // If the window manager has taken the window over before, it has to release it.
     withdraw(this.#connection, window)
-    // Take the window from the window manager only now: one that is just being asked to show it would ignore
-    // the request, and the event awaited here would never come.
+    // Set `overrideRedirect` only now that the window was shown: a window manager that is just being asked to
+    // show it would ignore the request, and `MapNotify` would never come.
     this.#connection.client.ChangeWindowAttributes(window, { overrideRedirect: 1 })
     this.#handOver(window).catch(() => {})
   }
 
   async #handOver(window: number): Promise<void> {
     const [owner, classes] = await Promise.all([this.#read(window, TRANSIENT_FOR), this.#read(window, CLASS)])
-    // Dialogs of the browser belong to a window. They stay hidden, since the application shows its own
-    // dialogs instead.
+    // Dialogs of the browser belong to a window. They stay hidden: the application shows its own instead.
     if (owner.length === 4 && owner.readUInt32LE() !== 0) return
     const [name = ''] = classes.toString().split('\0')
     const isOfSite = name.startsWith(SITE_WINDOW_NAME)

@@ -18,10 +18,7 @@ const PLAIN_WORD = /^(?:"(?:\\.|%%|[^"\\%])*"|(?:%%|[^"'`\\%])+)$/
  */
 export const entryCommand = (command: string[]) => command.map(quote).join(' ').replaceAll('\\', '\\\\')
 
-/**
- * Returns the words of the command, with the addresses in place of `%u` or `%U`. Empty when a word isn't
- * understood.
- */
+/** The command's words, with the addresses in place of `%u` or `%U`. Empty when a word isn't understood. */
 export function readEntryCommand(entry: string, addresses: string[] = []): string[] {
   const line = /^Exec=(.*)/m.exec(entry)?.[1] ?? ''
   const words = line.replaceAll('\\\\', '\\').match(QUOTED_OR_BARE) ?? []

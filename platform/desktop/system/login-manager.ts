@@ -54,7 +54,7 @@ export async function watchLogin({ tell, follow }: LoginListener): Promise<Unsub
     body: [`${SERVICE}.Session`],
   }).catch(() => [])) as SessionProperties[]
   // For a remote login, the login manager may name the user's session at the computer itself. That session
-  // has another display.
+  // has another display, and is ignored.
   isOurs = !now.Display?.value || now.Display.value === process.env.DISPLAY?.replace(/\.\d+$/, '')
   if (isOurs) read(now)
   return stop

@@ -4,10 +4,7 @@ import { SystemTray } from './tray'
 /** Context menus, which open at a point. */
 export type PopUps = Pick<Menus, 'popUp' | 'preparePopUp'>
 
-/**
- * Creates tray icons and shows context menus. Only macOS has an application menu: here its items are only
- * stored.
- */
+/** Creates tray icons and shows context menus. An application menu is only stored: only macOS shows it. */
 export class SystemMenus implements Menus {
   readonly popUp: Menus['popUp']
   readonly preparePopUp: Menus['preparePopUp']

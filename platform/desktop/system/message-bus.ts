@@ -45,19 +45,13 @@ export interface RemoteMethod {
 /** Flag for a call that must not start its service if that isn't running. */
 export const WITHOUT_STARTING_IT = 2
 
-/**
- * Calls a method of a service and resolves to the values that it returns. Rejects when there is no such
- * service.
- */
+/** Calls a method of a service and resolves to its results. Rejects when there is no such service. */
 export async function callMethod(bus: MessageBus, method: RemoteMethod): Promise<unknown[]> {
   const { Message } = await import('@jellybrick/dbus-next')
   return (await bus.call(new Message(method)))?.body ?? []
 }
 
-/**
- * Calls a method of the bus itself, mostly to ask about a service or connection. Rejects when that doesn't
- * exist.
- */
+/** Calls a method of the bus itself, mostly about a service or connection. Rejects when there is none. */
 export async function askBus(bus: MessageBus, member: string, about: string): Promise<unknown> {
   const itself = {
     destination: 'org.freedesktop.DBus',

@@ -5,16 +5,11 @@ import { setTimeout as delay } from 'node:timers/promises'
 import type { Outside } from '../contract'
 import { browserCommands } from './default-browser'
 
-/**
- * Some openers run until the program that they have started exits. After this time, the start counts as
- * successful.
- */
+/** Some openers run as long as the program that they start: after this time, they count as successful. */
 const PATIENCE_MS = 3000
 /** A browser that can't start exits within this time. */
 const BROWSER_PATIENCE_MS = 1000
-/**
- * Pause between addresses that are opened one by one. With a shorter pause, they can open in the wrong order.
- */
+/** Pause between addresses that are opened one by one. With a shorter one, their order can change. */
 const HEAD_START_MS = 500
 
 /** The reasons why the desktop's opener, `xdg-open`, fails, by its exit code. */
@@ -66,10 +61,7 @@ export class SystemOutside implements Outside {
     }
   }
 
-  /**
-   * Starts a program. Rejects when it can't be started, or exits with an error within `patience`
-   * milliseconds.
-   */
+  /** Starts a program. Rejects when that fails, or when it exits with an error within `patience` ms. */
   async #start([program, ...words]: string[], patience: number): Promise<void> {
     const started = spawn(program!, words, { detached: true, stdio: 'ignore', env: this.#environment() })
     started.unref()

@@ -69,7 +69,7 @@ export class PlasmaScreens {
   }
 
   async #ask(method: Parameters<typeof callMethod>[1]): Promise<unknown> {
-    // After a login, Plasma's panels may start later than Nuvra.
+    // Calls fail until Plasma has started its panels, which may be later than Nuvra after a login.
     const [answer] = await callMethod(this.#bus, method).catch(() => [])
     return answer
   }

@@ -34,9 +34,7 @@ export class SystemPower implements Power {
   readonly #blockers = new Map<number, Blocker>()
   readonly #name: string
   readonly #display: DisplayLocks
-  /**
-   * The sources that report a screen lock. Several may report the same lock, and its end one after the other.
-   */
+  /** Sources that report a screen lock. Several may report the same lock, and its end one by one. */
   readonly #locks = new Set<string>()
   #watches: Promise<Unsubscribe>[] | null = null
   #lastBlocker = 0
@@ -64,7 +62,7 @@ export class SystemPower implements Power {
 
   startBlocker(): number {
     this.#lastBlocker += 1
-    // `systemd-inhibit` blocks sleep as long as the program runs that it has started. `cat` exits when its
+    // `systemd-inhibit` blocks sleep as long as the program that it starts is running. `cat` exits when its
     // input ends, and so at the latest with this process.
     const blocker = spawn(
       'systemd-inhibit',

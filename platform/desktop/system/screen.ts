@@ -85,8 +85,7 @@ export class SystemScreen implements Screen {
     const pointer = { x: Math.round(x / this.#scale), y: Math.round(y / this.#scale) }
     const active = this.#displays.find(({ id }) => id === this.#plasma?.activeScreen)
     if (!active || this.displayNearest(pointer) === active) return pointer
-    // The pointer is above a Wayland window, where its position isn't known: return the middle of the active
-    // screen.
+    // The pointer is above a Wayland window, at an unknown position: return the middle of the active screen.
     const { x: left, y: top, width, height } = active.bounds
     return { x: left + Math.round(width / 2), y: top + Math.round(height / 2) }
   }
@@ -143,8 +142,7 @@ async function readDisplays(
     connection.ask<Rectangle[]>(reply => screens.QueryScreens(reply)),
     readRootProperty(connection, '_NET_WORKAREA'),
   ])
-  // With the lid of a laptop closed, there may be no screen for a while. Then the size of the whole display
-  // is used.
+  // With the lid of a laptop closed, there may be no screen for a while: use the size of the display.
   const { pixel_width: width, pixel_height: height } = connection.display.screen[0]!
   const rectangles = found.length ? found : [{ x: 0, y: 0, width, height }]
   const common = readRectangle(workArea)

@@ -23,9 +23,7 @@ export interface ShownTray {
   remove(): void
 }
 
-/**
- * Shows an icon in the desktop's panel, even if the panel starts later; `null` when there is no session bus.
- */
+/** Shows an icon in the desktop's panel, also in one that starts later; `null` without a session bus. */
 export async function showTray(content: TrayContent): Promise<ShownTray | null> {
   const picture = await toPixels(await readFile(content.icon))
   const bus = await openMessageBus('session')

@@ -2,9 +2,7 @@ import type { AppWindow, MenuItem, Tray, Unsubscribe } from '../contract'
 import { Listeners } from '../listeners'
 import { type ShownTray, showTray } from './status-notifier'
 
-/**
- * An icon with a menu in the desktop's panel. Without a panel, the menu items can still be chosen by code.
- */
+/** An icon with a menu in the desktop's panel. Without a panel, code can still choose the menu items. */
 export class SystemTray implements Tray {
   readonly #clicked = new Listeners()
   readonly #shown: Promise<ShownTray | null>

@@ -19,8 +19,7 @@ export function workAreas(displays: Rectangle[], common: Rectangle): Rectangle[]
     const taken = (side: Side) => (cuts[index]![side] > 0 ? panel(side) : 0)
     const width = display.width - taken('left') - taken('right')
     const height = display.height - taken('top') - taken('bottom')
-    // After a display was removed, the desktop still reports its area for a moment. Then no panels are
-    // assumed.
+    // The desktop still reports the area of a removed display for a moment: then assume no panels.
     if (width <= 0 || height <= 0) return display
     return { x: display.x + taken('left'), y: display.y + taken('top'), width, height }
   })

@@ -6,10 +6,7 @@ import { z } from 'zod'
 import { THIS_SYSTEM } from './installed-versions'
 
 const packageSchema = z.object({
-  /**
-   * Address of the package, a gzipped tar archive of the application's folder. It can be relative to the
-   * feed's address.
-   */
+  /** Address of the package, a gzipped tar archive of the application, absolute or relative to the feed. */
   url: z.string(),
   sha256: z.string(),
   /** Ed25519 signature of `signedLine`, in Base64. */

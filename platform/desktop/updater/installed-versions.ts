@@ -39,9 +39,7 @@ export class InstalledVersions {
     return path.join(this.folder, version, LAUNCHER)
   }
 
-  /**
-   * Creates an empty folder for a download, and deletes the remains of an earlier one that was interrupted.
-   */
+  /** Creates an empty folder for a download, without the remains of an earlier one that was interrupted. */
   async makeRoom(): Promise<string> {
     const folder = path.join(this.folder, 'download')
     await rm(folder, { recursive: true, force: true })

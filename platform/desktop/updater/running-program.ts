@@ -3,10 +3,7 @@ import path from 'node:path'
 import { compareVersions } from '#shared/updates/compare-versions'
 import type { Unsubscribe } from '../contract'
 
-/**
- * A package manager writes files for a while. The installed version is read when nothing has changed for this
- * time.
- */
+/** Pause after the last change before the new version is read: package managers write for a while. */
 const SETTLED_MS = 500
 
 /**
@@ -32,10 +29,7 @@ export class RunningProgram {
     return this.#version === this.#running || compareVersions(version, this.#running) > 0
   }
 
-  /**
-   * Called with the version that a package manager has installed, or with `null` when it has removed the
-   * application.
-   */
+  /** Called with the version that a package manager has installed; `null` when it has removed the program. */
   onReplaced(listener: (version: string | null) => void): Unsubscribe {
     let settled: NodeJS.Timeout | undefined
     const look = () => {

@@ -9,18 +9,12 @@ const ON_TRIAL = 'NUV_ON_TRIAL'
 /** Environment variable that tells the version that takes over which newer version has failed. */
 const FAILED_VERSION = 'NUV_FAILED_VERSION'
 
-/**
- * A version that takes longer to start has hung and is ended, so that the user isn't left without the
- * application.
- */
+/** A version that takes longer to start has hung. It is ended, so that an older one can take over. */
 const LONGEST_START_MS = 300_000
 /** Signals that end the application on request. They don't count as a failure of the version. */
 const REQUESTS_TO_END: readonly (string | null)[] = ['SIGTERM', 'SIGINT', 'SIGHUP', 'SIGKILL']
 
-/**
- * Starts the newest downloaded version in place of this one. Resolves to false when there is none that can
- * run.
- */
+/** Starts the newest downloaded version in place of this one. Resolves to false when none can run. */
 export async function startNewerVersion(app: Pick<Application, 'folder' | 'version'>): Promise<boolean> {
   const installed = new InstalledVersions(app)
   for (;;) {

@@ -71,7 +71,7 @@ export function installBridgeHost({
     send: (channel, args) => tell('send', channel, args),
     sendSync: (channel, args) => ask('ask', channel, args),
     on(channel, listener) {
-      // A function of its own for each registration: the same listener can be there twice.
+      // Wraps the listener for each registration: the same listener can be registered twice.
       const registration = (...payload) => listener(...payload)
       if (!listeners.has(channel)) listeners.set(channel, new Set())
       listeners.get(channel).add(registration)
@@ -166,9 +166,7 @@ const EDITING_KEYS = 'acvxyz'
 const SEARCH_KEYS = ['f', 'g', 'f3']
 const BROWSER_KEYS = ['F1', 'F3', 'F5', 'F6', 'F7', 'F10', 'F11', 'F12', 'BrowserBack', 'BrowserForward']
 
-/**
- * Asks the application about links, new windows and other addresses to which the page wants to lead the user.
- */
+/** Leaves new windows, and addresses for other programs such as "mailto:", to the application. */
 function handOverWishes(tell, isOutside = false) {
   const wantWindow = url => {
     // Ignore windows that a site wants without a click of the user, such as adverts.
@@ -206,10 +204,7 @@ function handOverWishes(tell, isOutside = false) {
   })
 }
 
-/**
- * Returns the Latin letter for a key with another letter: commands such as Ctrl+C are on the same keys in all
- * layouts.
- */
+/** Returns the Latin letter of a key that types none: in all layouts, Ctrl+C is pressed with the same key. */
 const commandKey = ({ key, code }) =>
   /^\P{ASCII}$/u.test(key) && code.startsWith('Key') ? code.slice(3).toLowerCase() : key
 
@@ -290,10 +285,7 @@ const CONTROLS = 'a, button, input, select, textarea, [contenteditable]'
 /** The pointer moves by a few pixels in a normal click, too: only a longer way is a drag. */
 const TREMBLE = 4
 
-/**
- * Lets the user drag the window by the parts of the page that have `app-region: drag`. Clicks there still go
- * to the page.
- */
+/** Lets the user drag the window by elements with `app-region: drag`. Clicks there still go to the page. */
 function handOverPulls(tell) {
   /** @type {{ x: number, y: number } | null} */
   let start = null
@@ -329,10 +321,7 @@ function isTitleBar(target) {
   return false
 }
 
-/**
- * Asks the application for a menu with editing commands after a right click on text, unless the page shows
- * its own menu.
- */
+/** Asks the application for an editing menu after a right click on text, unless the page shows its own. */
 function handOverEditMenu(tell) {
   addEventListener('contextmenu', event => {
     if (event.defaultPrevented) return

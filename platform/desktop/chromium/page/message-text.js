@@ -14,10 +14,7 @@ export function fromMessageText(text) {
   return text.includes(`"${TAG}"`) ? unpack(value) : value
 }
 
-/**
- * Returns the value itself where JSON keeps it as it is, so that large records of plain data are never
- * copied.
- */
+/** Returns the value itself where JSON keeps it as it is: large records of plain data are never copied. */
 function pack(value) {
   switch (typeof value) {
     case 'string':

@@ -62,8 +62,8 @@ export function installPublishedFunctions() {
 }
 
 /**
- * Replaces `window.open`: no window opens, and the address goes to the application instead. Only a site may
- * open a real pop-up if it goes on working with it, as for a sign-in; the browser allows that after a click.
+ * Replaces `window.open`: the application gets the address, and no window opens. Exceptions are pop-ups with
+ * which an outside site keeps working, as for a sign-in: the browser opens them after a click of the user.
  */
 export function installWindowWishes({ mayOpenPopUps = false, mayClose = true } = {}) {
   const { open } = globalThis
@@ -81,8 +81,8 @@ export function installWindowWishes({ mayOpenPopUps = false, mayClose = true } =
 }
 
 /**
- * Tells the application before the page opens an alert, confirm or prompt. The browser's dialog covers the
- * page: until the application has taken a still image of the page, the dialog waits.
+ * Delays each alert, confirm and prompt until the application has taken a still image of the page, because
+ * the browser's dialog then covers the page.
  */
 export function announceQuestions() {
   for (const kind of ['alert', 'confirm', 'prompt']) {

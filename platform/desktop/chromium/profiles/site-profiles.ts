@@ -26,7 +26,7 @@ export class SiteProfiles implements Profiles {
   }
 
   open(name: string): SiteProfile {
-    // The name is also that of a folder.
+    // The browser stores the profile in a folder of this name.
     if (!/^[a-z0-9_]+$/.test(name)) throw new Error(`"${name}" can't be the name of a profile`)
     const profile = this.#opened.get(name) ?? new SiteProfile(name, this.#services)
     this.#opened.set(name, profile)

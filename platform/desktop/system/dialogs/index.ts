@@ -67,7 +67,8 @@ export class SystemDialogs implements Dialogs {
       const args = [...ask(program), ...(window ? program.attach(window) : [])]
       const environment = { ...process.env, DISPLAY: this.#display }
       let outcome = await run(program.command, args, environment, signal)
-      // If the user's locale isn't installed, dialog programs only accept English letters.
+      // If the user's locale isn't installed, dialog programs refuse all but English letters: try again with
+      // a locale that always exists.
       if (outcome?.code === REFUSED) {
         outcome = await run(program.command, args, { ...environment, LC_ALL: 'C.UTF-8' }, signal)
       }

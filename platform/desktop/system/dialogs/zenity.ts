@@ -62,7 +62,7 @@ export const zenity: DialogProgram = {
 
 const LONGEST_SHORT_LINE = 40
 
-/** Without a width, zenity 3 makes tiny dialogs of short texts. With one, it doesn't wrap the lines of long texts. */
+/** Without a width, zenity 3 makes tiny dialogs of short texts. With one, it doesn't wrap long lines. */
 const widthFor = (text: string) =>
   text.split('\n').every(line => line.length <= LONGEST_SHORT_LINE) ? ['--width=400'] : []
 
