@@ -2,7 +2,6 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import x11, { type Reply, type XEvent } from 'x11'
 import { X11Connection } from './connection'
-import { isKeyboardHeld, isPointerHeld } from './held-inputs'
 import { windowManagerOf } from './window-manager'
 
 interface Size {
@@ -31,6 +30,10 @@ const LEFT_OPEN = 2
  * and mouse shortly before or after they open the window, as soon as no other program has grabbed them.
  */
 const LOOKS_AFTER_MS = [0, 50, 100, 200, 500, 1_000, 2_000]
+
+/** The X server's replies when another program has grabbed a device, or also frozen its events. */
+const HELD = [1, 4]
+const ASYNCHRONOUS = 1
 
 /**
  * Recognises screen lockers that report nothing to the desktop, such as i3lock. They cover the screen with a
@@ -122,4 +125,27 @@ const nameOf = (window: number) => `window ${window}`
 
 function isOfSameProgram({ display }: X11Connection, one: number, other: number): boolean {
   return (one & ~display.resource_mask) === (other & ~display.resource_mask)
+}
+
+/**
+ * Whether another program has grabbed the keyboard. The X server reports that only to a program that tries to
+ * grab it, too: this function releases its own grab immediately, so that no key is lost.
+ */
+async function isKeyboardHeld(connection: X11Connection): Promise<boolean> {
+  const { client, root } = connection
+  const answer = connection.ask<number>(reply =>
+    client.GrabKeyboard(root, 0, 0, ASYNCHRONOUS, ASYNCHRONOUS, reply),
+  )
+  client.UngrabKeyboard(0)
+  return HELD.includes(await answer)
+}
+
+/** Whether another program has grabbed the mouse. Tries to grab it for a moment, like `isKeyboardHeld`. */
+async function isPointerHeld(connection: X11Connection): Promise<boolean> {
+  const { client, root } = connection
+  const answer = connection.ask<number>(reply =>
+    client.GrabPointer(root, 0, 0, ASYNCHRONOUS, ASYNCHRONOUS, 0, 0, 0, reply),
+  )
+  client.UngrabPointer(0)
+  return HELD.includes(await answer)
 }

@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process'
 import type {
   Application,
   AppWindow,
@@ -9,7 +10,7 @@ import type {
 import { isPrevented, Listeners } from '../listeners'
 import type { SystemApplication } from '../system'
 import { hasLoginItem, leadsToProgram, setLoginItem } from '../system/login-item'
-import { startAgain } from './start-again'
+import { endTrial } from '../updater/trial'
 import type { ChromiumWindows } from './windows'
 
 /**
@@ -213,4 +214,19 @@ export class ChromiumApplication implements Application {
       this.#options.exit(this.#exitCode)
     })
   }
+}
+
+/**
+ * Starts the application again. If another program has started this process and runs more beside it, such as
+ * the back end, that program is asked to do it.
+ */
+async function startAgain(launcher?: string): Promise<void> {
+  await endTrial()
+  if (process.connected) {
+    await new Promise(resolve => process.send!('start again', resolve))
+    return
+  }
+  const [program, script, ...args] = process.argv
+  const command = launcher ? [launcher] : [program!, ...process.execArgv, script!]
+  spawn(command[0]!, [...command.slice(1), ...args], { detached: true, stdio: 'ignore' }).unref()
 }
