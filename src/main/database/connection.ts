@@ -82,8 +82,7 @@ export class LocalDatabase {
     if (!file) return
     this.log.leave()
     try {
-      // Erasing texts that earlier versions left rewrites the whole file, so it waits until the application
-      // quits.
+      // Done only now, at the quit: erasing texts that earlier versions left rewrites the whole file.
       eraseFormerTexts(file)
     } catch (error) {
       this.logger.warn('[nuv][db] texts that earlier versions deleted could not be erased', error)
@@ -113,7 +112,7 @@ export class LocalDatabase {
     }
   }
 
-  /** Recovers the damaged file. Throws if the error has another cause, or that fails or was tried before. */
+  /** Recovers the damaged file. Throws if it isn't damaged, or if recovery fails or was tried before. */
   private recover(error: unknown): void {
     // Recover only once: a disk that damages the file again and again would fill up with copies of it.
     if (this.override || this.triedRecovery || !comesFromDamage(error, this.databasePath)) throw error

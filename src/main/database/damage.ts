@@ -16,10 +16,7 @@ export function tellsOfDamage(error: unknown): boolean {
   )
 }
 
-/**
- * Whether an operation failed because the database file is damaged. If the error could also have another
- * cause, SQLite's integrity check decides.
- */
+/** Whether an operation failed because the file is damaged. In doubt, SQLite's integrity check decides. */
 export function comesFromDamage(error: unknown, file: string): boolean {
   return tellsOfDamage(error) || (canComeFromDamage(error) && !isWhole(file))
 }

@@ -4,8 +4,8 @@
 import type { Database } from 'better-sqlite3'
 
 /**
- * Makes the search index overwrite texts that are deleted from now on. The setting is stored in the index, so
- * a new index needs it again.
+ * Makes the search index overwrite texts that are deleted from now on. The setting is stored in the index,
+ * where it also says that no texts deleted earlier are left: only for a new or cleaned index.
  */
 export function overwriteInIndex(db: Database): void {
   db.exec(`INSERT INTO notes_fts (notes_fts, rank) VALUES ('secure-delete', 1)`)

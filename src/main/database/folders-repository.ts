@@ -13,10 +13,7 @@ export class FoldersRepository implements FoldersStore {
     private readonly now = () => new Date(),
   ) {}
 
-  /**
-   * Lists the folders by name, ignoring the case of ASCII letters only. Returns the same array as before if
-   * nothing has changed.
-   */
+  /** Lists the folders by name, ignoring the case of ASCII letters. Unchanged lists stay the same array. */
   list(): FolderEntry[] {
     const folders = this.resolveDb()
       .prepare<[], FolderEntry>(

@@ -35,8 +35,7 @@ const USUAL_AUTOMERGE = 4
  * a transaction for each note, SQLite would write out the whole index each time.
  */
 export function syncFts(db: Database, sessionId: string, html: string): void {
-  // Always use a new row id: with `secure-delete`, the index gets damaged if a deleted row id is inserted
-  // again in the same transaction.
+  // Use a new row id: with `secure-delete`, one that this transaction has deleted would damage the index.
   const rowid = db.prepare('SELECT IFNULL(MAX(id), 0) + 1 FROM notes_fts_content').pluck().get()
   db.prepare('DELETE FROM notes_fts WHERE rowid = ?').run(ftsRowid(db, sessionId))
   db.prepare('INSERT INTO notes_fts (rowid, plain_text, session_id) VALUES (?, ?, ?)').run(

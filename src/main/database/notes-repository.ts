@@ -62,8 +62,7 @@ export class NotesRepository implements NotesStore {
     compare: compareNotes,
   })
 
-  // The last language of the list and the search index belong to a connection, and demo mode swaps the
-  // connection of this repository.
+  // Stored for each connection, since demo mode swaps the connection of this repository.
   private readonly listedLanguage = new WeakMap<Database, ResolvedUiLanguage>()
   private readonly searchIndexes = new WeakMap<Database, GrowingIndex>()
 
@@ -174,7 +173,7 @@ export class NotesRepository implements NotesStore {
     })
   }
 
-  /** Finds all matching notes, even if the search index is incomplete, and then starts to complete it. */
+  /** Finds all matching notes, even if the search index is incomplete, and completes it in the background. */
   async searchNotes(query: string, options?: NoteSearchOptions): Promise<NoteSearchHit[]> {
     const db = this.resolveDb()
     const index = this.searchIndexes.get(db) ?? new GrowingIndex(db, this.logger)

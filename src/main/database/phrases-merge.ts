@@ -23,7 +23,7 @@ export interface PhrasesSyncMeta {
 export const EDIT_TIME = `max(@now, ifnull(strftime('%Y-%m-%dT%H:%M:%fZ', updated_at, '+0.001 seconds'), updated_at))`
 
 /**
- * Used instead of `@now` for edits that only move, pin or group a phrase. Their time is just after the
+ * Used instead of `@now` for edits that only move, pin or group phrases. Their time is just after the
  * previous edit of the row, so they lose against any later edit from another computer: an order is soon
  * restored, a text isn't.
  */

@@ -62,10 +62,7 @@ export function arrange<Item extends Placed>(items: Item[], wantedIds: string[])
   return [...wanted, ...remaining.values()]
 }
 
-/**
- * `sortOrder` values to store after an item was moved: only that of the item, or those of all items if there
- * is no room between its neighbours.
- */
+/** `sortOrder` values to store after a move: the item's own, or all if its neighbours leave no room. */
 export function rebalanceSortOrder(items: Placed[], movedId: string): Placed[] {
   const index = items.findIndex(item => item.id === movedId)
   if (index < 0 || items.length < 2) return []

@@ -58,10 +58,7 @@ export class WriteAheadLog {
     Atomics.wait(this.#isAtWork, 0, 1, LONGEST_WORK_MS)
   }
 
-  /**
-   * Empties a long log now instead of at the next check. Resolves when no worker thread is running, to false
-   * if the log is still long.
-   */
+  /** Empties a long log at once. Resolves when no worker thread runs, to false if the log is still long. */
   async makeRoom(): Promise<boolean> {
     if (this.#isLong()) this.#look()
     await this.#emptied

@@ -32,10 +32,7 @@ export interface DictationCollaborators {
   warm: WarmSessions
   phoneMic: PhoneMicrophone
   versions: VersionGate
-  /**
-   * Called when a recorded dictation has no text yet, because the speech model of its language isn't
-   * available. Adds the text to the history once the model is ready.
-   */
+  /** Adds the texts of earlier recordings to the history once the speech model of their language is ready. */
   bringLateTexts(): void
   /** Closes the capsule (the quick notes window), to make room for the HUD. */
   closeCapsule(): void
@@ -48,16 +45,11 @@ export interface DictationServices extends DictationCollaborators {
   microphoneTest: MicrophoneTest
 }
 
-/**
- * The recordings of dictations, by session id. A recording is complete once the runtime program has answered
- * the stop.
- */
+/** Recordings by session id. A recording is complete once the runtime program has answered the stop. */
 export interface Recordings {
   hasRecording(sessionId: string): Awaitable<boolean>
   deleteRecordingFile(sessionId: string): Awaitable<boolean>
-  /**
-   * Moves a recording from the folder of the history to that of the notes. False when there is no recording.
-   */
+  /** Moves a recording from the history's folder to that of the notes. False when there is none. */
   promoteRecordingToNote(sessionId: string): Awaitable<boolean>
   rollbackPromotedNoteRecording(sessionId: string): Awaitable<boolean>
   /** Makes room for the recording of this session by deleting the oldest ones. */
@@ -74,10 +66,7 @@ export interface VersionGate {
 export interface WarmSessions {
   /** Called when a dictation starts. Ends the pause that begins when the user is idle for long. */
   dictationStarted(): void
-  /**
-   * The microphone that a dictation would use now. Never cached, since a prepared session may be for a
-   * microphone that was unplugged.
-   */
+  /** The microphone that a dictation would use now. Never cached, since microphones can be unplugged. */
   resolveWarmAudioDevice(settings: UserSettings): Promise<string>
   /** Resolves when no stream is being opened in advance any more. */
   awaitWarmPreconnect(): Promise<void>
@@ -88,15 +77,10 @@ export interface WarmSessions {
    * when it belongs to another user.
    */
   channelSession(userId: string): RealtimeAsrSession | null
-  /**
-   * Gives the persistent channel the token of a newer session, if the channel is up and belongs to this user.
-   */
+  /** Gives the persistent channel the token of a newer session, if it is up and belongs to this user. */
   renewChannelSession(session: RealtimeAsrSession, userId: string): void
 
-  /**
-   * Called when the dictation has taken over the stream that was opened in advance. Schedules the opening of
-   * another one.
-   */
+  /** Schedules the opening of another stream, since this dictation has taken the prepared one. */
   armWarmRebuildDeadline(sessionId: string): void
   /** Called at the end of every dictation. Prepares a session for the next one. */
   dictationEnded(): void

@@ -1,5 +1,4 @@
-// Saves dictations in the history. This is done after the session has ended, so that the next dictation can
-// start at once.
+// Saves dictations in the history, after their session has ended: the next dictation needn't wait for it.
 
 import {
   type InsertTargetState,
@@ -79,10 +78,7 @@ async function addEntry(services: DictationServices, record: HistoryRecord): Pro
   })
 }
 
-/**
- * Reports a dictation to telemetry whose text isn't saved in the history. For all others, saving reports
- * them.
- */
+/** Reports a dictation that isn't saved in the history to telemetry. Saving reports all others. */
 export function trackCompleted(
   { telemetry }: DictationServices,
   { latencyMs: durationMs, engine }: TranscriptionResult,
@@ -110,10 +106,7 @@ export function keepWithinStorageLimit({ recordings }: DictationServices, sessio
 /** A dictation that ended without its final text, and the last state of its session. */
 export type Interrupted = Pick<StopMoment, 'dictation' | 'session'>
 
-/**
- * Saves a failed dictation in the history, with its recording and the text recognised so far. Does nothing if
- * there is neither.
- */
+/** Saves a failed dictation in the history, with its recording and recognised text, if there is either. */
 export async function recordFailure(
   services: DictationServices,
   { dictation, session }: Interrupted,
@@ -126,8 +119,7 @@ export async function recordFailure(
   const error = awaitedLanguage ? null : (notice?.message ?? null)
   const record = { sessionId, rawText: spokenText, action, error, awaitedLanguage }
   try {
-    // If the runtime program crashed during the dictation, the entry has already been saved, with the latest
-    // text.
+    // After a crash of the runtime program, the entry has already been saved, with the latest text.
     if ((await history.storedIds()).includes(sessionId)) return
     if (!runtime.isReady) await recordCrash(services, record)
     else if (spokenText || (await recordings.hasRecording(sessionId)))

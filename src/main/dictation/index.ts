@@ -68,13 +68,11 @@ export function createDictation(
     },
     stop() {
       hasStopped = true
-      // Save the latest text. If the dictation can't be added to the history during the quit, the next start
-      // does it.
+      // Save the latest text, in case only the next start can add the dictation to the history.
       file.follow()
       for (const remove of undo.splice(0)) remove()
     },
-    // End the microphone test only now, under the deadline of the quit: this waits for the runtime program,
-    // which may hang.
+    // Not in `stop`: this waits for the runtime program, which may hang, and only `shutDown` has a deadline.
     shutDown: () => services.microphoneTest.endMicTest(),
   }
 }

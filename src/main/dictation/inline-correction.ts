@@ -15,9 +15,7 @@ const STREAMED_MODES = ['correction', 'note-polish']
 
 type Services = Pick<DictationCollaborators, 'backend' | 'signIn' | 'settings'>
 
-/**
- * Only one correction runs at a time. A new one aborts the running one, even if another page requested it.
- */
+/** Only one correction runs at a time: a new one aborts the running one, even that of another page. */
 export function inlineCorrectionRequests(services: Services): RequestHandlers {
   let inlineCorrectionAbort: AbortController | null = null
   return {

@@ -16,7 +16,7 @@ afterEach(async () => {
   vi.restoreAllMocks()
 })
 
-test('the dictation button of a text field in a page stops only a dictation that was started for such a field', async () => {
+test('the dictation button of a text field in a page stops no dictation that is for another place', async () => {
   mainState.activeSession = sampleSession()
   expect(await dictation.ask('toggleAppInputSession')).toBeNull()
   expect(mainState.activeSession).toMatchObject({ state: 'recording' })

@@ -14,9 +14,7 @@ export function sessionRequests(services: DictationServices): RequestHandlers {
     startSession: () => startSession(),
     stopSession: () => stop(),
     toggleSession: () => (runningAction() ? stop() : startSession()),
-    /**
-     * Starts or stops a dictation into a text field of the page. Does nothing while any other dictation runs.
-     */
+    /** Starts or stops a dictation into a text field of the page. Does nothing during any other dictation. */
     toggleAppInputSession() {
       const action = runningAction()
       if (!action) return startSession('dictation', { action: 'composer' })
@@ -42,8 +40,7 @@ export function sessionRequests(services: DictationServices): RequestHandlers {
     async cancelNoteVoiceEdit(_page, { sessionId }) {
       const { activeSession, activePartialText } = mainState
       if (activeSession?.sessionId !== sessionId || !isNoteVoiceEdit(activeSession)) return
-      // The page may have cancelled only because the user left the note: keep the recognised text in the
-      // history.
+      // The user may only have left the note: keep the recognised text in the history.
       await cancelSession({ keepsWords: Boolean(activePartialText) })
     },
 

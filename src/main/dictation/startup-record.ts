@@ -1,5 +1,4 @@
-// Measures how long each step takes from the hotkey to the first recognised text. Each start is reported to
-// telemetry once.
+// Times each step from the hotkey to the first recognised text, and reports each start to telemetry once.
 import type { StartupTelemetryRecord } from '../base/dictation-records'
 import { mainLog } from '../base/log'
 import type { Telemetry } from '../telemetry/telemetry'

@@ -15,38 +15,24 @@ export interface StopMoment {
   readonly sessionId: string
   /** The state of the session at the moment of the stop. */
   readonly session: DictationSession
-  /**
-   * The feature that takes the text. `null` when the dictation delivers the text itself, as into the focused
-   * application.
-   */
+  /** The feature that takes the text; `null` when the text goes to an application, a page or a note. */
   readonly destination: TextDestination | null
   readonly options: SessionStopOptions
-  /**
-   * The text on the clipboard at the stop. Reading it starts here, so that the insertion doesn't have to wait
-   * for it.
-   */
+  /** The text on the clipboard at the stop. Read early, so that the insertion needn't wait for it. */
   readonly clipboardBefore: Promise<string>
   readonly log: StopLog
 }
 
 export interface StoppedDictation extends StopMoment {
   readonly settings: UserSettings
-  /**
-   * The tokens of the signed-in user. `null` when no user is signed in: then the recognised text isn't
-   * polished.
-   */
+  /** The user's tokens. `null` when no user is signed in: then the recognised text isn't polished. */
   readonly tokens: RequestTokens | null
   readonly task: PolishTask
   /** True when the user dictates an instruction, and the back end writes the text that it asks for. */
   readonly isWriting: boolean
-  /**
-   * True when the text replaces a selection in the application's own note editor. The editor inserts it
-   * itself.
-   */
+  /** True when the text replaces a selection in the application's note editor, which inserts it itself. */
   readonly isNoteEdit: boolean
-  /**
-   * The polished text and its errors as they arrive. Complete once the runtime program has answered the stop.
-   */
+  /** The polished text and its errors. Complete once the runtime program has answered the stop. */
   readonly stream: PolishStreamState
 }
 

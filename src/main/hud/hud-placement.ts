@@ -40,10 +40,7 @@ export function isHudNoticeOnly(): boolean {
   return hudNotice !== null && hudNotice.presentation !== 'hud' && !activeSession && !pendingHudSession
 }
 
-/**
- * What the HUD's page is about to show. The page calls the same function, so the window always has the right
- * size.
- */
+/** What the HUD's page is about to show. The page calls the same function, so size and content agree. */
 function currentHudStatus(): HudStatus {
   const { activeSession, lastResult, sessionRejected, hudNotice, retryablePolish } = mainState
   const view = { activeSession, lastResult, sessionRejected, hudNotice, retryablePolish }
@@ -90,10 +87,7 @@ export function relayoutForDisplayChange(): void {
   }
 }
 
-/**
- * Adapts the size, position and outline of the HUD to its content, and lets clicks through if it has no
- * buttons.
- */
+/** Adapts size, position and outline of the HUD to its content. Without buttons, clicks go through it. */
 export function applyHudSize({ forcePosition = false } = {}): { display: Display | null; size: Size } {
   const { hudWindow } = mainState
   const size = hudTargetSize()

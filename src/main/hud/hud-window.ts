@@ -92,9 +92,7 @@ export function hudWindowOptions(platform: SessionPlatform): WindowOptions {
   return { ...overlayOptions(platform), ...HUD_SIZE, title: 'Nuvra HUD', focusable: false }
 }
 
-/**
- * Handles events of the window. Those of a window that was replaced don't change the state of the new one.
- */
+/** Handles events of the window. Those of a replaced window don't change the state of the new one. */
 function watchHudWindow(window: AppWindow, url: string): void {
   const isCurrent = () => mainState.hudWindow === window
   window.onClose(event => {

@@ -32,9 +32,7 @@ export class AttachmentUploads {
     return file
   }
 
-  /**
-   * Adds a piece to an upload. Resolves to false if there is no such upload, or the piece can't be written.
-   */
+  /** Adds a piece to an upload. Resolves to false if there is no such upload or the piece isn't written. */
   async append(file: string, bytes: Uint8Array): Promise<boolean> {
     if (!this.#timers.has(file)) return false
     this.#keepForAWhile(file)

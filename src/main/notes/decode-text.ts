@@ -3,11 +3,11 @@ const ENCODING_MARKS: [string, Buffer][] = [
   ['utf-16be', Buffer.from([0xfe, 0xff])],
 ]
 
-/** Decodes UTF-16 with a byte order mark, UTF-8, Windows-1252, and GB 18030 from old Chinese programs. */
+/** Decodes a text in UTF-8, UTF-16 with byte order mark, Windows-1252, or GB 18030 (old Chinese programs). */
 export function decodeText(bytes: Buffer): string {
   const marked = ENCODING_MARKS.find(([, mark]) => bytes.subarray(0, mark.length).equals(mark))
   const text = new TextDecoder(marked?.[0]).decode(bytes)
-  // It is UTF-8, with at most a few damaged bytes.
+  // The assumed encoding is right if at most a few bytes are damaged.
   if (marked || count(/\ufffd/g, text) <= count(/[^\0-\x7f\ufffd]/g, text)) return text
   const european = decodeEuropean(bytes)
   // In European texts, accented letters stand alone. Chinese characters have two such bytes each.

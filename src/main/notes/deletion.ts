@@ -42,10 +42,7 @@ export async function emptyTrash(stores: DatabaseStores, files: DeletedFiles): P
   await deleteTrashed(stores, files, { notes: notes.trashedIds(), history: history.trashedIds() })
 }
 
-/**
- * Permanently deletes the given notes and history entries, unless they are restored meanwhile. Returns how
- * many were deleted.
- */
+/** Permanently deletes notes and history entries that aren't restored meanwhile. Returns their number. */
 export async function deleteTrashed(
   { notes, history, attachments }: Pick<DatabaseStores, 'notes' | 'history' | 'attachments'>,
   files: DeletedFiles,

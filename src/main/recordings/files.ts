@@ -41,10 +41,7 @@ export function recordingPaths(folder: string, sessionId: string): string[] {
   return RECORDING_EXTENSIONS.map(extension => path.join(folder, recordingName(sessionId) + extension))
 }
 
-/**
- * The operations on recording files. `onChanged` is called for each session whose files were moved or
- * deleted.
- */
+/** The operations on recording files. `onChanged` is called with each session whose files have changed. */
 export function recordingFiles({ history, note }: RecordingFolders, onChanged: (sessionId: string) => void) {
   const historyTrash = path.join(history, RECORDING_TRASH_DIR)
   const noteTrash = path.join(note, RECORDING_TRASH_DIR)

@@ -25,8 +25,7 @@ export async function findOrphans(
   { notes, history, areComplete }: RecordingOwners,
 ): Promise<RecordingIndexEntry[]> {
   if (!areComplete()) return []
-  // Read the history first: an entry that becomes a note in between is then found in the history or in the
-  // notes.
+  // Read the history first: an entry that becomes a note meanwhile is then found in one of the two.
   const owners = [...(await history.storedIds()), ...(await notes.storedIds())]
   const owned = new Set(owners.map(recordingName))
   return recordings.filter(
@@ -34,10 +33,7 @@ export async function findOrphans(
   )
 }
 
-/**
- * Deletes recordings that belong to no entry or note, and temporary files that a crash left behind. Resolves
- * to the number of deleted files.
- */
+/** Deletes recordings that no entry or note has, and old temporary files. Resolves to their number. */
 export async function cleanupOrphanRecordings(
   index: RecordingIndex,
   folders: RecordingFolders,

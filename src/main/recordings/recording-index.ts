@@ -11,10 +11,7 @@ export interface RecordingIndexEntry extends FileStatus {
   bucket: keyof RecordingFolders
 }
 
-/**
- * A cached list of all recordings on disk except those in the trash, so that the folders aren't scanned after
- * every dictation.
- */
+/** Caches the list of all recordings outside the trash, to avoid a scan after every dictation. */
 export class RecordingIndex {
   readonly #folders: RecordingFolders
   #entries = new Map<string, RecordingIndexEntry>()
@@ -34,10 +31,7 @@ export class RecordingIndex {
     return [...this.#entries.values()]
   })
 
-  /**
-   * Returns the current list. Reads only the files of changed sessions, unless the last scan is too old or
-   * was marked as outdated.
-   */
+  /** Returns the current list. Reads only the files of changed sessions, unless the last scan is outdated. */
   async refresh(): Promise<RecordingIndexEntry[]> {
     if (performance.now() - this.#scannedAt >= RECORDING_INDEX_MAX_AGE_MS) await this.scan()
     const changed = [...this.#changedSessions].flatMap(sessionId => this.#pathsOf(sessionId))

@@ -10,10 +10,7 @@ import { deleteFile } from './files'
 import { type RecordingIndex, type RecordingIndexEntry, totalSize } from './recording-index'
 
 const BYTES_PER_MB = 1024 * 1024
-/**
- * Share of the limit that may stay in use after a deletion. The rest is free for the next dictations, so that
- * not every one of them causes another deletion.
- */
+/** Share of the limit that stays in use after a deletion, so that not every dictation causes another one. */
 const SHARE_KEPT = 0.9
 
 export interface StorageLimitOptions {
@@ -42,9 +39,7 @@ export function storageLimit({ index, readLimitMB, notes, history }: StorageLimi
     if (isChanged) await broadcastSnapshot()
   })
 
-  /**
-   * Deletes the oldest recordings. Returns true if a note or an entry of the history has lost its recording.
-   */
+  /** Deletes the oldest recordings. Returns true if an entry or a note has lost its recording. */
   async function deleteOldest(
     recordings: RecordingIndexEntry[],
     bytesToFree: number,
@@ -68,10 +63,7 @@ export function storageLimit({ index, readLimitMB, notes, history }: StorageLimi
     return isChanged
   }
 
-  /**
-   * Enforces the storage limit. After a dictation, `sessionId` says which files are new. Without it, all
-   * files are read again.
-   */
+  /** Enforces the storage limit. Only the files of `sessionId` are read again; without an id, all are. */
   return async function enforceStorageLimit(sessionId?: string): Promise<void> {
     if (sessionId === undefined) index.markOutdated()
     else index.forget(sessionId)
@@ -79,10 +71,7 @@ export function storageLimit({ index, readLimitMB, notes, history }: StorageLimi
   }
 }
 
-/**
- * Marks an entry or a note as having no recording. An error is only logged, since the recording has already
- * been deleted.
- */
+/** Marks an entry or note as having no recording. Errors are only logged: the file is already deleted. */
 async function clearAudioFlag(
   owners: Pick<HistoryStore, 'updateAudioFlag'>,
   sessionId: string,

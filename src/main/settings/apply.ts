@@ -70,10 +70,7 @@ async function runApplySettings(
   return broadcastSnapshot()
 }
 
-/**
- * Sets whether the application starts at login. The settings are already stored, so a failure is only logged:
- * the page must not say that saving has failed.
- */
+/** Sets whether the application starts at login. A failure is only logged: the settings are saved already. */
 function setLoginItem(app: SettingsEffects['app'], openAtLogin: boolean): void {
   try {
     app.setLoginItem(openAtLogin)

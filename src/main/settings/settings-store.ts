@@ -104,7 +104,7 @@ export class SettingsStore {
 
   /**
    * Changes the settings, and returns them. If `change` returns nothing, nothing is written. `change` must
-   * not call this store, because it would wait for itself.
+   * not call this store, which would wait for it forever.
    */
   async update(change: SettingsChange): Promise<UserSettings> {
     const { written } = await this.#lock.runExclusive(async () => {

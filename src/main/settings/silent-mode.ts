@@ -1,5 +1,4 @@
-// In silent mode, the runtime program ignores the hotkeys while an application that the user has listed has
-// the focus.
+// In silent mode, hotkeys do nothing while the focus is in an application that the user has listed.
 import type { UserSettings } from '#shared/settings/schema'
 import { deepEqual } from '#shared/snapshot/deep-equal'
 import type { Feature } from '../base/feature'

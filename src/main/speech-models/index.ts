@@ -17,10 +17,7 @@ import type { SettingsStore } from '../settings/settings-store'
 import { type LateTextServices, LateTexts } from './late-texts'
 import { isComing, ModelNews } from './model-news'
 
-/**
- * Delay before the next attempt after a lost connection. By then, a local back end that crashed has been
- * restarted.
- */
+/** Delay before the next attempt after a lost connection. By then, a crashed local back end is restarted. */
 const BEFORE_NEXT_TRY_MS = 2_000
 
 /**
@@ -79,10 +76,7 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
     inBackground(follow())
   }
 
-  /**
-   * Downloads the models of the chosen language and of those in which recorded dictations are waiting for
-   * their text.
-   */
+  /** Downloads the models for the chosen language and for dictations that are waiting for their text. */
   async function fetchWanted(): Promise<void> {
     const { speechLanguage } = await settings.read()
     for (const language of [speechLanguage, ...(await lateTexts.languages())]) {

@@ -4,10 +4,7 @@ import { NotSignedInError } from '../backend/authorized-client'
 import { readEventStream } from '../backend/event-stream'
 import { singleFlight } from '../base/single-flight'
 
-/**
- * The states of all speech models. `null` if the service understands all languages without models, or if no
- * user is signed in.
- */
+/** The states of all speech models. `null` if the service needs none, or if no user is signed in. */
 export type ModelStates = SpeechModels | null
 
 export const isComing = (model: SpeechModel | null) =>
@@ -36,10 +33,7 @@ export class ModelNews {
     return Object.values(this.#states?.languages ?? {}).some(isComing)
   }
 
-  /**
-   * Resolves when another model is ready, or when none is being downloaded. Rejects when the connection
-   * breaks before that.
-   */
+  /** Resolves when another model is ready or none is being downloaded. Rejects when the connection breaks. */
   readonly follow = singleFlight(async () => {
     const { signal } = this.#end
     const response = await this.#client.request('/v1/speech-models', { signal }).catch(error => {

@@ -4,10 +4,7 @@ import { ASR_SCENE_ID_PATTERN } from '#shared/settings/vocabulary'
 
 const DEFAULT_MAX_FAVORITES = 5
 
-/**
- * A list without its invalid items, so that one unknown entry of a newer back end doesn't make the others
- * unusable.
- */
+/** A list without its invalid items, so that an unknown one of a newer back end doesn't spoil the others. */
 const listOf = <Item>(item: z.ZodType<Item>) =>
   z.array(z.unknown()).transform(items => items.flatMap(value => item.safeParse(value).data ?? []))
 

@@ -19,10 +19,7 @@ const cacheSchema = z.object({
 })
 const NOTHING_CACHED = cacheSchema.parse({})
 
-/**
- * Loads the speech scenes that the back end offers. If the back end fails, the catalogue from the last time
- * is used.
- */
+/** Loads the speech scenes that the back end offers, or those of the last time when the back end fails. */
 export class SceneCatalog {
   readonly #tasks: AccountTasks
   readonly #settings: Pick<SettingsStore, 'read'>

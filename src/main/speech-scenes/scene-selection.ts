@@ -16,10 +16,7 @@ interface SelectionServices {
   catalog: Pick<SceneCatalog, 'load' | 'readCached'>
 }
 
-/**
- * The speech scene that the user has chosen, on this computer and in the account. In the settings, `null`
- * stands for the default scene.
- */
+/** The speech scene chosen on this computer and in the account. `null` stands for the default scene. */
 export class SceneSelection {
   readonly #services: SelectionServices
 
@@ -99,8 +96,8 @@ async function fetchPreferences(task: AccountTask): Promise<AsrScenePrefs> {
 }
 
 /**
- * The change to send to the account: the chosen scene becomes the active one, and a favourite. `null` when
- * the account is up to date, or when its list of favourites is full: then the choice applies only on this
+ * The change by which the account learns of the chosen scene, which also becomes a favourite. `null` when the
+ * account is up to date, or when its list of favourites is full: then the choice applies only on this
  * computer.
  */
 export function sceneSelectionPatch(

@@ -13,10 +13,7 @@ import { JsonList, patchItems } from './json-list'
 export class NotesJsonStore implements NotesStore {
   readonly #notes: JsonList<NoteEntry>
   readonly #interfaceLanguage: () => ResolvedUiLanguage
-  /**
-   * Language of the last call of `list`; `null` until the first call, which adds the welcome note if there
-   * are no notes.
-   */
+  /** Language of the last `list`. `null` until the first one, which adds a welcome note to an empty list. */
   #listedLanguage: ResolvedUiLanguage | null = null
 
   constructor(userDataFolder: string, interfaceLanguage: () => ResolvedUiLanguage = () => 'zh') {

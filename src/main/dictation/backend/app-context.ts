@@ -2,9 +2,7 @@ import type { AppContext, InsertTargetState, SessionPlatform } from '#shared/dic
 import { platformName } from '../../base/platform'
 import type { RuntimeClient } from '../../runtime/client'
 
-/**
- * Describes the application that gets the text, for the back end. `null` when the application isn't known.
- */
+/** Describes the application that gets the text, for the back end. `null` when it isn't known. */
 export function appContextFromTarget(
   target: Pick<InsertTargetState, 'bundleId' | 'processName'> | null,
   platform: SessionPlatform = platformName(),
@@ -17,10 +15,7 @@ export function appContextFromTarget(
   return isKnown(identifier) && isKnown(name) ? { identifier, name, platform } : null
 }
 
-/**
- * Describes the focused application, or `fallbackTarget` if the runtime program can't tell which application
- * has the focus.
- */
+/** Describes the focused application, or `fallbackTarget` if the runtime program doesn't know it. */
 export async function readAppContext(
   runtime: Pick<RuntimeClient, 'getActiveTarget'>,
   fallbackTarget: InsertTargetState | null,

@@ -75,10 +75,7 @@ export function streamPolish(
   }, signal)
 }
 
-/**
- * Polishes the transcript of a dictation that the back end keeps. `backendSessionId` is the back end's id of
- * the dictation.
- */
+/** Polishes a dictation whose transcript the back end keeps. `backendSessionId` is its id there. */
 export async function requestRealtimePolish(
   backend: Backend,
   backendSessionId: string,
@@ -118,10 +115,7 @@ export function polishRequestBody({
   }
 }
 
-/**
- * The JSON body of a request to polish the transcript of a dictation. The back end expects a mix of
- * snake_case and camelCase here.
- */
+/** The JSON body for polishing a dictation. The back end expects this mix of snake_case and camelCase. */
 function realtimePolishBody(task: PolishTask) {
   return {
     output_mode: task.outputMode,
@@ -141,9 +135,7 @@ function usableContext(context: AppContext | null | undefined): AppContext | und
 
 type Attempt = Pick<AuthorizedRequest, 'retries' | 'onRefreshed'>
 
-/**
- * A signal that never aborts. It replaces the usual request timeout, since polishing a long text takes long.
- */
+/** A signal that never aborts, in place of the usual request timeout: polishing a long text takes long. */
 const never = new AbortController().signal
 
 async function post(
@@ -159,8 +151,8 @@ async function post(
 }
 
 /**
- * Runs a request and retries it once if the back end is busy. If the client has already repeated the request
- * because the access token had expired, there is no further retry.
+ * Runs a request and retries it once if the back end is busy, unless the client has already repeated it with
+ * a new access token.
  */
 async function repeatedOnce<Result>(
   run: (attempt: Attempt) => Promise<Result>,

@@ -9,10 +9,7 @@ export interface KeptRecording {
   language: SpeechLanguage
 }
 
-/**
- * Transcribes and polishes the recording of an earlier dictation. The text is empty when nobody spoke, or
- * when the recording can't be read.
- */
+/** Transcribes and polishes an earlier recording. The text of a silent or unreadable one is empty. */
 export async function understandRecording(
   {
     runtime,
@@ -25,8 +22,7 @@ export async function understandRecording(
   const request = {
     ...replayStreamOf(await createAsrSession()),
     ...recording,
-    // An id of its own, so that events of this transcription aren't taken for events of the original
-    // dictation.
+    // A separate id keeps the events of this transcription apart from those of the original dictation.
     sessionId: `late-${sessionId}`,
     outputMode: 'structure',
     punctuationMode,
@@ -40,8 +36,7 @@ export async function understandRecording(
     if (parseEmbeddedErrorJson(String(error)).code === 'unsupported_recording') return null
     throw error
   })
-  // The connection broke early: the partial text is not the whole text, and an empty text doesn't mean
-  // silence.
+  // The connection broke early, so the text is incomplete. An empty one doesn't mean silence.
   if (reply && !reply.asrDoneSeen) throw new Error(reply.error ?? reply.closeReason)
   return reply?.finalText ?? ''
 }

@@ -5,9 +5,7 @@ import type { DictationServices } from '../collaborators'
 import type { StoppedDictation } from '../stopped-dictation'
 import { shouldRestoreForeground } from './foreground'
 
-/**
- * Sends the inserted text as a message, in applications for which the user has chosen this in the settings.
- */
+/** Sends the inserted text as a message, in the applications that the user has chosen for this. */
 export async function sendIfWanted(
   { runtime }: DictationServices,
   { settings, options }: StoppedDictation,

@@ -3,8 +3,8 @@ import { mainState } from '../../base/state'
 import { hasFocus } from '../../base/windows/focus'
 
 /**
- * Whether the focus returns to the previously focused window once the text is inserted. It does if the user
- * has stopped the dictation by a click in Nuvra, or if a window of Nuvra has the focus.
+ * Whether the window that had the focus before the insertion gets it back afterwards. It does if it is a
+ * window of Nuvra, or if the user has stopped the dictation by a click there.
  */
 export function shouldRestoreForeground({ returnFocusAfterCommit }: SessionStopOptions = {}): boolean {
   const { mainWindow, hudWindow, capsuleWindow, debugWindow } = mainState

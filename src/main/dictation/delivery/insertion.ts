@@ -11,10 +11,7 @@ import type { StopMoment } from '../stopped-dictation'
 
 export type InsertResult =
   | {
-      /**
-       * `pasted-outside-text-input`: no text input had the focus, so the application may have ignored the
-       * text.
-       */
+      /** Outside a text input, the application may have ignored the text. */
       kind: 'pasted' | 'pasted-outside-text-input' | 'not-pasted'
       target: InsertTargetState | null
       reason?: string | null
@@ -62,7 +59,7 @@ export function insertionOutcome(
     case 'pasted':
       return applied
     case 'pasted-outside-text-input':
-      // Where a selection was to be replaced, the application is assumed to have taken the text.
+      // The application had a selection to replace, so it is assumed to have taken the text.
       return mode === 'selection-rewrite' ? applied : { applied: false, keepText: true, error: null }
     case 'not-pasted':
       return { applied: false, keepText: true, error: mt('无法将文本插入目标应用') }
@@ -114,10 +111,7 @@ export async function readClipboardText(): Promise<string> {
   }
 }
 
-/**
- * The token by which the runtime program finds the window of the target again. `fallback` is used when the
- * target has none.
- */
+/** The token by which the runtime program finds the target's window again, or `fallback` if it has none. */
 export function focusSnapshotOf(
   target: Pick<InsertTargetState, 'focusToken'> | null | undefined,
   fallback: string,

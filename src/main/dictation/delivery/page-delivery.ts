@@ -7,10 +7,7 @@ import { recordText, trackCompleted } from '../history-record'
 import type { StoppedDictation } from '../stopped-dictation'
 import type { Delivery } from './delivery'
 
-/**
- * Deletes the recording. The page gets the text in the answer to its stop request, and nothing is saved in
- * the history.
- */
+/** Deletes the recording: the page gets the text as the answer to its stop request, and nothing is saved. */
 export async function handBack(
   services: DictationServices,
   { sessionId }: StoppedDictation,

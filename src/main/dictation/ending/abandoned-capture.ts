@@ -6,21 +6,15 @@ import type { DictationServices } from '../collaborators'
 import { type Interrupted, recordFailure } from '../history-record'
 import { releaseCaptureEarly } from '../sound/release-capture'
 
-/**
- * A dictation that fails within this time after its start is deleted, unless speech was recognised: the user
- * has hardly begun to speak.
- */
+/** A dictation that ends this soon has hardly begun: it is deleted, unless speech was recognised. */
 const WORTH_KEEPING_MS = 2_000
 
-/**
- * Time to wait for the last recognised words. If the user cancels right after the stop, the last sentence is
- * still being recognised.
- */
+/** Time to wait for the last sentence, which may still be being recognised when the user cancels. */
 const LAST_WORDS_MS = 3_000
 
 /**
- * The running dictation whose text and recording would be lost if it ended now. `null` when there is none, or
- * when the user has cancelled it. One that has failed is already in the history.
+ * The running dictation. `null` when there is none, when the user has cancelled it, or when it has failed:
+ * then it is already in the history.
  */
 export function interruptedDictation(): Interrupted | null {
   const dictation = runningDictation()

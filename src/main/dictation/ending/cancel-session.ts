@@ -13,15 +13,10 @@ import { markStartupFailed } from '../startup-record'
 import { interruptedDictation, keepAbandonedCapture } from './abandoned-capture'
 import { endDictation } from './end-dictation'
 
-/**
- * Timeout for saving a cancelled dictation, so that the user can sign out even if the runtime program hangs.
- */
+/** Timeout for saving a cancelled dictation. Otherwise a hanging runtime program could block a sign-out. */
 const KEEPING_MS = 5_000
 
-/**
- * Ends the running dictation without a text. If it is already being cancelled, this waits for the end of
- * that.
- */
+/** Ends the running dictation without a text, or waits for a cancel that has already begun. */
 export async function cancelSession(
   services: DictationServices,
   options: SessionCancelOptions = {},
@@ -40,8 +35,7 @@ async function cancel(
 ): Promise<void> {
   const { runtime, telemetry, phoneMic } = services
   const { activeSession: session } = mainState
-  // After the stop, a cancel discards only the text that is being made. What the user said is saved in the
-  // history.
+  // After the stop, a cancel discards only the polished text. The recognised words go into the history.
   const isTextDue = dictation.phase === 'stopping' || session?.stopQueued
   const isKept = Boolean(keepsWords || isTextDue) && interruptedDictation() !== null
   dictation.phase = 'cancelling'
@@ -54,7 +48,7 @@ async function cancel(
   clearHudNotice()
   const notice = { message: reason, category: 'generic', severity: 'transient' } as const
   if (isKept && !keepsWords) showNoticeInHud({ kind: 'info', ...notice })
-  // With this snapshot, the Escape key works in the focused application again.
+  // This snapshot also releases the Escape key, so that the focused application gets it again.
   broadcastSessionSnapshot()
   const ending: Promise<unknown> = isKept
     ? endsWithin(KEEPING_MS, keepAbandonedCapture(services, { dictation, session }, notice))

@@ -1,5 +1,5 @@
 // Keeps the running dictation in a file. If the application crashes, the next start adds the dictation to the
-// history. Its recording exists as well, since the runtime program writes that to disk all the time.
+// history. The recording is already on disk, where the runtime program writes it all the time.
 import path from 'node:path'
 import { z } from 'zod'
 import { insertTargetStateSchema, sessionActionSchema } from '#shared/dictation/records'
@@ -12,10 +12,7 @@ import type { DictationServices } from '../collaborators'
 import { recordCrash, UNKNOWN_TARGET } from '../history-record'
 import { interruptedDictation } from './abandoned-capture'
 
-/**
- * Interval at which the recognised text is saved. After a crash, the words of the last seconds may be
- * missing.
- */
+/** Interval at which the recognised text is saved. After a crash, the words since then may be missing. */
 const WORDS_SAVED_EVERY_MS = 2_000
 
 const dictationSchema = z.object({
@@ -39,10 +36,7 @@ export class DictationFile {
     this.#store = new JsonFileStore(file, stored, [])
   }
 
-  /**
-   * Called after every change of the session. Saves the running dictation now and, while it runs, at regular
-   * intervals.
-   */
+  /** Saves the running dictation after every change of its session, and at regular intervals. */
   follow(): void {
     this.#save()
     if (this.#saved.length) this.#timer ??= setInterval(() => this.follow(), WORDS_SAVED_EVERY_MS).unref()
@@ -61,8 +55,7 @@ export class DictationFile {
     const { history, notes } = services
     const left = await this.#store.read({ repair: false })
     if (!left.length) return
-    // A dictation in the file may be stored already, if the application quit during it or crashed just after
-    // its end.
+    // The dictation is stored already if the application quit during it, or crashed just after its end.
     const stored = [...(await history.storedIds()), ...(await notes.storedIds())]
     for (const { sessionId, startedAt: createdAt, spokenText: rawText, action, target } of left) {
       if (stored.includes(sessionId)) continue

@@ -44,8 +44,7 @@ function handleStreamingEnded(event: WireEvents['session-streaming-ended']): voi
   if (!reason) return
   const notice = classifyError({ code: reason })
   if (notice.category !== 'generic') showNoticeInHud({ kind: 'error', ...notice })
-  // The microphone was disconnected. Stop the dictation, so that what the user has said until now becomes
-  // text.
+  // The microphone was disconnected: stop, so that what the user has said until now becomes text.
   if (reason === 'mic_not_found') {
     stopSession('click', { isUnasked: true }).catch(error =>
       logError('[nuv] stop after losing the microphone failed', error),

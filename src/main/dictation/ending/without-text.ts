@@ -89,8 +89,8 @@ function writingNotice({ task, isNoteEdit }: StoppedDictation, failure: WritingF
   const { code, category, httpStatus, says } = failure
   if (says) return { ...classifyError({ category }), message: says }
   if (needsLanguageModel(code) && !isNoteEdit) {
-    // The user may have wanted to type over the selected text. The message names the setting by which the
-    // words became an instruction instead.
+    // The user may just have wanted to overwrite the selected text. The message names the setting that turned
+    // the words into an instruction.
     const setting = mt('选中文本时自动进入帮我写')
     const message = mt('改写需要语言模型，可从 ollama.com 获取；或在设置中关闭“{{setting}}”', { setting })
     return { ...classifyError(failure), message }
@@ -137,9 +137,7 @@ export async function finishSilence(services: DictationServices, stopped: Stoppe
   return null
 }
 
-/**
- * Ends a dictation in which the user spoke, but no text was recognised. The recording stays in the history.
- */
+/** Ends a dictation in which speech gave no text. The recording stays in the history. */
 export async function finishWithoutTranscript(
   services: DictationServices,
   stopped: StoppedDictation,

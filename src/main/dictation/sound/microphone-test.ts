@@ -16,10 +16,7 @@ interface RunningTest {
   timer: NodeJS.Timeout
 }
 
-/**
- * Records from a microphone so that the user can see its level. Only one test runs at a time, and its
- * recording is deleted.
- */
+/** Records from a microphone to show its level. Only one test runs at a time, and nothing is kept. */
 export class MicrophoneTest {
   readonly #runtime: Runtime
   readonly #queue = new Mutex()

@@ -10,10 +10,7 @@ export interface CaptureRelease {
   restored: Promise<void>
 }
 
-/**
- * Closes the microphone and unmutes the speakers. Done as soon as the user stops the dictation, without
- * waiting for the text.
- */
+/** Closes the microphone and unmutes the speakers, without waiting for the text of the dictation. */
 export function releaseCaptureEarly(
   runtime: Pick<RuntimeClient, 'releaseCapture'>,
   dictation: Dictation,

@@ -36,10 +36,7 @@ export class SystemAudio {
   readonly #queue = new Mutex()
   #preparing: symbol | null = null
   #muting: symbol | null = null
-  /**
-   * The muted devices, as in the file, but also up to date when the file can't be written. `null` until the
-   * file has been read.
-   */
+  /** The muted devices, even if the file couldn't be written. `null` until the file has been read. */
   #muted: SystemAudioMuteRecord[] | null = null
 
   constructor(runtime: Runtime, file: MuteFile) {
@@ -69,10 +66,7 @@ export class SystemAudio {
     }
   }
 
-  /**
-   * Unmutes devices that a crash left muted: a crash of the application, or of the runtime program while it
-   * was unmuting.
-   */
+  /** Unmutes devices that a crash of the application or of the runtime program has left muted. */
   recoverSystemAudioOnStartup(): Promise<void> {
     return this.#queue.runExclusive(async () => {
       // If a dictation has muted the speakers since, its end will restore all devices.
@@ -155,10 +149,7 @@ export class SystemAudioMuteLease implements MuteLease {
   }
 }
 
-/**
- * Unmutes the speakers at the end of a dictation, and resolves when that is done. The mute of a newer
- * dictation stays.
- */
+/** Unmutes the speakers after a dictation, unless a newer dictation has muted them. */
 export async function releaseMute({ mute }: Dictation): Promise<void> {
   if (!mute) return
   const restoring = mute.release()

@@ -105,8 +105,7 @@ async function freshSession(
     session = await createAsrSession()
   } catch (error) {
     startup.createSessionDoneAt = Date.now()
-    // When the back end revokes the sign-in, this start is already cancelled, but the user still has to read
-    // why.
+    // A revoked sign-in has already cancelled this start, but the user still has to read why.
     if (!(error instanceof AsrSessionError && isRevocationCode(error.code))) assertCurrent()
     markStartupFailed(telemetry, startup, 'create_session')
     const notice = noticeOfRefusal(error)

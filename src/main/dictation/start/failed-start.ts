@@ -42,7 +42,7 @@ export async function failStart(
   endDictation(services, dictation, hudNotice ? {} : { notice: { kind: 'error', ...notice } })
 }
 
-/** Ends a dictation that is still starting because its speech stream could not be opened. */
+/** Ends a dictation that is still starting, when its speech stream could not be opened. */
 function failWithoutStream(
   services: DictationServices,
   sessionId: string,

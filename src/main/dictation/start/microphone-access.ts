@@ -2,10 +2,7 @@ import { getDesktop } from '../../base/desktop'
 import { mt } from '../../base/language'
 import { platformName } from '../../base/platform'
 
-/**
- * Requests access to the microphone on macOS, the only system where the user has to grant it. Throws when it
- * is denied.
- */
+/** Requests access to the microphone. Only macOS asks the user for it. Throws when it is denied. */
 export async function ensureMicrophoneAccess(platform = platformName()): Promise<void> {
   if (platform !== 'macos') return
   const { permissions } = getDesktop()

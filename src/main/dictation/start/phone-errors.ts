@@ -1,5 +1,4 @@
-// Translates the runtime program's errors about the microphone of a phone or watch into codes of the error
-// catalogue.
+// Maps the runtime program's errors about the microphone of a phone or watch to codes of the error catalogue.
 import type { PhoneMicDeviceKind } from '#shared/phone-mic/records'
 
 const PHONE_ERROR_CODE = /\b(phone_unavailable|phone_busy|phone_mic_denied|phone_stopped|phone_cancelled)\b/

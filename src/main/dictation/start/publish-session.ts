@@ -10,10 +10,7 @@ import type { UsableSource } from './open-capture'
 import { releaseCaptureForQueuedStop } from './queued-stop'
 import { isNoteEditStart, type StartOptions, wantedAction } from './start-options'
 
-/**
- * Called when the microphone is open. The HUD has shown a pending session until now; the actual session
- * replaces it.
- */
+/** Called when the microphone is open: the actual session replaces the pending one in the HUD. */
 export function publishSession(
   services: DictationServices,
   dictation: Dictation,
@@ -52,8 +49,7 @@ function activeSessionFor(
     captureBinding: 'bound',
     state: 'starting',
     purpose,
-    // The user may have pressed an action hotkey during the start, which sets the action of the pending
-    // session.
+    // An action hotkey that was pressed during the start has set the action of the pending session.
     action: wantedAction(options) ?? mainState.pendingHudSession?.action ?? 'insert',
   }
   if (source.kind === 'phone') {

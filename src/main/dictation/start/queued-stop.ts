@@ -23,10 +23,7 @@ export function queueStop(
   void releaseCaptureForQueuedStop(services, dictation)
 }
 
-/**
- * Closes the microphone if a stop is queued. Called when the user stops, and again when the microphone has
- * opened, which may be later.
- */
+/** Closes the microphone if a stop is queued. Called at the stop, and again when the microphone opens. */
 export async function releaseCaptureForQueuedStop(
   { runtime, settings }: DictationServices,
   dictation: Dictation,

@@ -19,10 +19,7 @@ import { upgradeToEditSelection } from './selection-upgrade'
 import { StartRefusedError } from './start-errors'
 import { phoneCaptureOf, type StartOptions } from './start-options'
 
-/**
- * Starts a dictation. The microphone opens as early as possible; steps that can wait run at the same time or
- * afterwards.
- */
+/** Starts a dictation. The microphone opens as early as possible; all other steps run meanwhile or later. */
 export async function runSessionStart(
   services: DictationServices,
   dictation: Dictation,
@@ -31,8 +28,7 @@ export async function runSessionStart(
 ): Promise<DictationSession> {
   const { startup, assertCurrent } = dictation
   mainState.activeTarget = mainState.lastBroadcastedSnapshot?.target ?? mainState.activeTarget
-  // Ask for the focused window first: the focus may soon change, for instance to a window of Nuvra that is
-  // just opening.
+  // Ask for the focused window first: a window of Nuvra that is just opening may soon take the focus.
   void refreshTarget(services, dictation)
   const { settings, userId } = await readPreconditions(services)
   assertCurrent()
@@ -58,7 +54,7 @@ export async function runSessionStart(
     localDeviceId,
     settings,
   })
-  // A watch takes a while to wake up. Play the start sound only when it records.
+  // A watch takes a while to wake up: play the start sound only once it records.
   const isWokenWatch = wanted.kind === 'phone' && wanted.deviceKind === 'watch' && !phoneCapture
   const silence = () => {
     dictation.silencing = prepareCaptureCueAndMute(services, dictation, settings)
@@ -78,8 +74,7 @@ export async function runSessionStart(
   })
   assertCurrent()
 
-  // Right after the application's start, the check of the version can take long. The user is already speaking
-  // meanwhile.
+  // Right after the application's start, the version check can take long. The user is already speaking.
   await services.versions.waitForFirstCheck()
   assertCurrent()
   refuseOldVersion(services)
@@ -114,10 +109,7 @@ function chooseSource(
   return source
 }
 
-/**
- * Returns false only when the runtime program is running and has found no microphone. In doubt, one is
- * assumed.
- */
+/** Returns false only when the runtime program is running and has found no microphone. */
 export function hasUsableInputDevice(): boolean {
   const snapshot = mainState.lastBroadcastedSnapshot
   return !snapshot?.runtime.healthy || snapshot.devices.length > 0

@@ -26,9 +26,7 @@ const muted = (uid: string) => ({
   record: { device_uid: uid, method: 'mute', previous_volume: null },
 })
 
-/**
- * Holds back the answer to the request that opens the microphone, until the test calls the returned function.
- */
+/** Delays the opening of the microphone until the test calls the returned function. */
 function holdCapture() {
   const { answer, give } = heldAnswer<DictationSession>()
   const answerAtOnce = dictation.program.answers['/sessions/start']

@@ -1,5 +1,4 @@
-// Starts dictations. Checks first that the user may dictate now, and ends a start that fails or takes too
-// long.
+// Starts dictations: checks that the user may dictate now, and ends a start that fails or takes too long.
 
 import type { DictationSession, SessionPurpose } from '#shared/dictation/records'
 import type { ClassifiedError } from '#shared/errors/classify'
@@ -31,8 +30,7 @@ export async function startSession(
   options: StartOptions = {},
 ): Promise<DictationSession> {
   const requestedAt = Date.now()
-  // During a quit, a new dictation would open the microphone and mute the speakers, and nothing would undo
-  // that.
+  // During a quit, nothing would close the microphone or unmute the speakers again.
   if (isAppQuitting()) throw new SessionSupersededError()
   // A phone can request a dictation while the screen is locked.
   if (getDesktop().power.isScreenLocked()) throw new SessionSupersededError()

@@ -33,10 +33,7 @@ export function handleAsrReady(
   if (!runQueuedStop(dictation)) stopBeforeLimit(dictation, mainState.activeSession!)
 }
 
-/**
- * Stops the dictation shortly before its maximum length, at which the back end closes the connection without
- * a text.
- */
+/** Stops a dictation just before its maximum length, when the back end disconnects without a text. */
 function stopBeforeLimit(dictation: Dictation, { startedAt, maxSessionSeconds }: DictationSession): void {
   if (!maxSessionSeconds) return
   const end = Date.parse(startedAt) + maxSessionSeconds * 1_000 - STOP_BEFORE_LIMIT_MS

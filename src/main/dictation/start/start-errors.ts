@@ -7,10 +7,7 @@ export const START_TIMEOUT_MESSAGE = '录音启动超时。请检查麦克风权
 
 const CAPTURE_START_FAILURE_PREFIX = '运行时请求失败 /sessions/start'
 
-/**
- * Patterns for error messages of the runtime program, each with its error code. The first one that matches
- * counts.
- */
+/** Patterns in error messages of the runtime program, each with its error code. The first match counts. */
 const CAPTURE_ERROR_PATTERNS: [RegExp, string][] = [
   [/\bphone_unavailable\b/, 'phone_unavailable'],
   [/\bphone_busy\b/, 'phone_busy'],
@@ -35,10 +32,7 @@ export class CaptureStartError extends Error {
   }
 }
 
-/**
- * The user isn't allowed to dictate, as with a version that is no longer supported. What was recorded until
- * then is deleted.
- */
+/** The user isn't allowed to dictate, as with an unsupported version. The recording is deleted. */
 export class StartRefusedError extends Error {
   override readonly name = 'StartRefusedError'
 }

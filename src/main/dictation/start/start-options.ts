@@ -7,10 +7,7 @@ export function isNoteEditStart(options: StartOptions): options is NoteEditStart
   return 'noteEditTarget' in options
 }
 
-/**
- * The phone or watch on which the user started the dictation; `undefined` when it was started on the
- * computer.
- */
+/** The phone or watch on which the user started the dictation; `undefined` if it was the computer. */
 export function phoneCaptureOf(options: StartOptions): PhoneCaptureReference | undefined {
   return isNoteEditStart(options) ? undefined : options.phoneCapture
 }

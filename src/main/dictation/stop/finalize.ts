@@ -36,7 +36,7 @@ export async function finalizeSession(
 
   const stopped = await readModes(services, moment)
   if (!dictation.isCurrent()) return null
-  // Pages show only the polished text from now on.
+  // Remove the recognised text: pages show only the polished one from now on.
   if (stopped.tokens) clearPartialTexts()
   const answer = await requestResult(services, stopped, capture)
   if (!dictation.isCurrent()) return null

@@ -1,5 +1,4 @@
-// Turns the transcript into the text that the user wants: polished, written from an instruction, or in the
-// user's own words.
+// Turns the transcript into the text that the user wants: polished, written by instruction, or as spoken.
 import type { TranscriptionResult } from '#shared/dictation/records'
 import { cleanTranscriptLocally } from '#shared/text/transcript'
 import type { DictationServices } from '../collaborators'
@@ -8,9 +7,7 @@ import { polishedText } from './polished-text'
 import { hasWords } from './result-rules'
 import { writtenText } from './written-text'
 
-/**
- * Resolves to `null` when there is no text. In that case, the dictation has already been ended with an error.
- */
+/** Resolves to `null` when there is no text: then the dictation has already ended. */
 export async function makeText(
   services: DictationServices,
   stopped: StoppedDictation,
@@ -20,10 +17,7 @@ export async function makeText(
   return stopped.isWriting ? writtenText(services, stopped, spoken) : polishedText(stopped, spoken)
 }
 
-/**
- * The text for a feature: with corrections if polishing worked, otherwise the transcript without filler
- * words.
- */
+/** The text for a feature: corrected if polishing worked, otherwise the transcript without filler words. */
 function ownWords({ stream }: StoppedDictation, spoken: TranscriptionResult): TranscriptionResult {
   const text =
     stream.full?.trim() ||

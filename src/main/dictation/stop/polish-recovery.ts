@@ -1,5 +1,4 @@
-// Fetches the text of a dictation from the back end, which keeps the transcript, when the speech connection
-// was lost after the stop.
+// Fetches a text from the back end, which has the transcript, if the connection was lost after the stop.
 import { setTimeout as delay } from 'node:timers/promises'
 import { retryAfterMs } from '#shared/errors/retry-after'
 import { isRevocationCode } from '#shared/errors/revocation'
@@ -12,7 +11,7 @@ import { isRecoveryRetryable, REALTIME_RECOVERY_POLL_MS, REALTIME_RECOVERY_WINDO
 
 export type RecoveryOutcome =
   | { kind: 'recovered'; text: string }
-  /** The back end refuses to polish the text, and a retry wouldn't help. */
+  /** The back end refuses to polish the text, for the reason in `code`. */
   | { kind: 'rejected'; code: string; category?: string; details?: unknown; httpStatus: number }
   | { kind: 'none' }
   | { kind: 'cancelled' }

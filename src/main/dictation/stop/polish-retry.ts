@@ -17,8 +17,8 @@ import type { DictationServices } from '../collaborators'
 import { endDictation, type Outcome } from '../ending/end-dictation'
 
 /**
- * Repeats a failed polish when the user requests it. The polished text is copied to the clipboard, since the
- * unpolished one may already be inserted.
+ * Repeats a failed polish at the user's request. The text is copied to the clipboard, since the unpolished
+ * one may already be inserted.
  */
 export async function handleRetryRealtimePolish(services: DictationServices): Promise<PolishRetryResult> {
   if (isDemoModeActive()) return { ok: false, reason: 'expired' }
@@ -60,8 +60,7 @@ async function taskOf(
   const outputMode = outputModeOf(record)
   const { punctuationMode = outputMode === 'write' ? 'full' : (await settings.read()).punctuationMode } =
     record
-  // The record of an interrupted dictation doesn't say which application the text is for. Use the focused
-  // one.
+  // An interrupted dictation has no record of the application that the text is for: use the focused one.
   const { appContext = await readAppContext(runtime, mainState.activeTarget) } = record
   return { ...record, outputMode, punctuationMode, appContext }
 }

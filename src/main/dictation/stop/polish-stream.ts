@@ -1,5 +1,4 @@
-// Collects the polished text, which the runtime program reports in events between the stop and the end of the
-// speech stream.
+// Collects the polished text from events of the runtime program between the stop and the end of its stream.
 
 import { atMostEvery, GROWING_TEXT_MS } from '../../base/at-most-every'
 import { endsWithin } from '../../base/ends-within'

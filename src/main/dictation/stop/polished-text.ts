@@ -11,10 +11,7 @@ import { noticeMsOf } from '../backend/missing-model'
 import { isRetryablePolishFailure, retryablePolishOf } from '../backend/retryable-polish'
 import { isLeftAsSpoken, type StoppedDictation } from '../stopped-dictation'
 
-/**
- * Returns the polished text. If polishing has failed, returns the transcript instead and offers the user a
- * retry.
- */
+/** Returns the polished text. If polishing has failed, returns the transcript and offers a retry. */
 export function polishedText(stopped: StoppedDictation, spoken: TranscriptionResult): TranscriptionResult {
   const { sessionId, tokens, stream } = stopped
   updateSession({ state: tokens ? 'correcting' : 'inserting' })

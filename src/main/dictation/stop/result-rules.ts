@@ -1,11 +1,7 @@
-// Rules for the result of a stopped dictation: whether anything was said, and whether a lost text can be
-// requested again.
+// Decides whether anything was said in a stopped dictation, and whether to request a lost text again.
 import { BackendPolishError } from '../backend/errors'
 
-/**
- * How long a text is requested from the back end that the speech stream didn't deliver, and at which
- * interval.
- */
+/** For how long, and how often, a text that the speech stream didn't deliver is requested again. */
 export const REALTIME_RECOVERY_WINDOW_MS = 30_000
 export const REALTIME_RECOVERY_POLL_MS = 2_000
 

@@ -1,10 +1,7 @@
 // Finds the error code in the error messages of the runtime program.
 import { parseEmbeddedErrorJson } from '#shared/errors/envelope'
 
-/**
- * Known error codes. If a message contains several, the first in this list is used. So a longer code comes
- * before a shorter one that is part of it.
- */
+/** Known error codes. The first in the list that a message contains is used, so longer codes come first. */
 const RUNTIME_ERROR_CODES = [
   'polish_no_effective_content',
   'polish_rate_limited',

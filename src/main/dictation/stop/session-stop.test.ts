@@ -599,8 +599,7 @@ describe('a dictation that follows a cancelled one is not affected if the cancel
     if (!dictation.program.answers[STOP]) answerStop(polished)
     const stopping = stopSession('click', { handsTextBack: true })
     await vi.waitFor(() => expect(isReached()).toBe(true))
-    // Stop the clock until the next dictation has started. On a very slow computer its mute would exceed the
-    // timeout.
+    // Stop the clock until the next dictation has started: on a very slow computer its mute could time out.
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
     void cancelSession()
     const next = await startSession()

@@ -12,10 +12,7 @@ import { StopLog } from '../stop-log'
 import type { StopMoment } from '../stopped-dictation'
 import { finalizeSession } from './finalize'
 
-/**
- * Stops the running dictation and delivers its text. Resolves to `null` when there is no text, or when a
- * feature took it.
- */
+/** Stops the running dictation. Resolves to its text; `null` if there is none or a feature took it. */
 export async function stopSession(
   services: DictationServices,
   trigger: SessionTrigger,
@@ -29,8 +26,7 @@ export async function stopSession(
     return null
   }
   if (session.state === 'idle-recovered') {
-    // The speech stream has ended already. This closes the session, but the user can still request the
-    // polished text.
+    // The speech stream has already ended. Close the session; the user can still request its text.
     await cancelSession(services)
     return null
   }

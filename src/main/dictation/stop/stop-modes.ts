@@ -9,10 +9,7 @@ import type { DictationServices } from '../collaborators'
 import type { StopMoment, StoppedDictation } from '../stopped-dictation'
 import { findTextPlace } from './text-place'
 
-/**
- * Collects what decides how the recognised words are used: the settings, the sign-in, and the place of the
- * text.
- */
+/** Reads what decides how the words are used: the settings, the sign-in and the focused window. */
 export async function readModes(
   { settings, signIn, runtime }: DictationServices,
   moment: StopMoment,

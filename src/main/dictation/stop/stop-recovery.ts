@@ -39,10 +39,7 @@ interface Recovery {
   heard: TranscriptionResult
 }
 
-/**
- * Resolves to the recovered text, with which the dictation continues as after a successful stop. `null` when
- * the dictation has ended.
- */
+/** Resolves to the recovered text, with which the dictation continues. `null` when it has ended. */
 export async function recoverOrFail(
   services: DictationServices,
   stopped: StoppedDictation,
@@ -73,9 +70,7 @@ export async function recoverOrFail(
   }
 }
 
-/**
- * Returns the transcript if the connection was lost only after all speech was recognised. Otherwise `null`.
- */
+/** Returns the transcript if the connection was lost after all speech was recognised, else `null`. */
 function wordsWithoutPolish(stopped: StoppedDictation, { code }: ParsedRuntimeError): Recovery | null {
   const { spokenText } = stopped.dictation
   const isWhole = stopped.stream.asrDone && hasWords(spokenText)

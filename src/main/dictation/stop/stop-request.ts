@@ -11,10 +11,7 @@ import { followPolishStream } from './polish-stream'
 
 export type StopAnswer = { result: TranscriptionResult } | { error: unknown }
 
-/**
- * Stops the session and resolves to the runtime program's answer. By then, `stopped.stream` has what the
- * speech stream has delivered.
- */
+/** Stops the session and resolves to the runtime program's answer. `stopped.stream` is complete by then. */
 export async function requestResult(
   services: DictationServices,
   stopped: StoppedDictation,
@@ -50,10 +47,7 @@ export async function requestResult(
   return answer
 }
 
-/**
- * Returns a function that unmutes the speakers and then plays the end sound. The sound plays only at the
- * first call.
- */
+/** Returns a function that unmutes the speakers and, at its first call, then plays the end sound. */
 function onceStopped({ dictation, settings }: StoppedDictation) {
   // If the user stopped during the start, the end sound has already been played.
   let isCueDue = settings.recordingSoundEnabled && !dictation.isMicrophoneReleased

@@ -10,10 +10,7 @@ interface TextPlace {
   becomesNote: boolean
 }
 
-/**
- * Decides where the text goes: to the window that has the focus when the user stops, even if they started to
- * speak in another one.
- */
+/** Finds the window for the text: the one that is focused at the stop, not the one at the start. */
 export async function findTextPlace(
   runtime: Pick<RuntimeClient, 'getActiveTarget' | 'getOutsideTarget'>,
   { dictation, session, destination, options }: StopMoment,

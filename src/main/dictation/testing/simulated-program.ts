@@ -89,9 +89,7 @@ export class SimulatedProgram extends FakeProgram {
     if (session?.stream === 'open') this.#endStream(session, { code, reason }).catch(() => {})
   }
 
-  /**
-   * Simulates that the microphone is disconnected. What the user has said until then can still become text.
-   */
+  /** Disconnects the microphone. What the user has said until then can still become text. */
   loseMicrophone(): void {
     const session = this.capturing
     if (!session) return

@@ -26,10 +26,7 @@ export type AsrChannelMode =
   | OpenChannel
 
 interface OpenChannel {
-  /**
-   * `channel-degraded`: the connection has been down for a while, so each dictation gets its own speech
-   * session.
-   */
+  /** `channel-degraded`: the connection has been down for a while, so dictations get their own sessions. */
   kind: 'channel' | 'channel-degraded'
   session: RealtimeAsrSession
   expiresAt: number

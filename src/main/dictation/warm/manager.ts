@@ -18,8 +18,8 @@ import { warmRefreshAt, warmRetryDelay } from './timing'
 import { foregroundHoldsAsrSlot, isDictationUnderWay, setWarmState } from './warm-state'
 
 /**
- * Time after which another stream is opened when a dictation has taken the prepared one. Usually that happens
- * earlier, when the stream of the dictation ends.
+ * Time after which another stream is opened, if the dictation that took the prepared one is already over.
+ * Usually the end of the dictation's stream has triggered that earlier.
  */
 const WARM_REBUILD_DEADLINE_MS = 2_000
 const WARM_RESUME_JITTER_MS = 2_000
@@ -87,10 +87,7 @@ export class WarmSessionManager implements WarmSessions {
     if (dropped?.warmHandleId) void this.#services.runtime.warmDropWs(dropped.warmHandleId)
   }
 
-  /**
-   * Prepares a speech session. If a preparation is running, waits for that one. `force` replaces a session
-   * even if it is still usable.
-   */
+  /** Prepares a speech session, or waits for a running preparation. `force` replaces even a usable one. */
   async prewarmAsrSession({ force = false } = {}): Promise<void> {
     if (isDemoModeActive()) return
     const { prewarmedAsrSession: warm, prewarmInFlight } = mainState
@@ -109,9 +106,7 @@ export class WarmSessionManager implements WarmSessions {
     await mainState.prewarmInFlight
   }
 
-  /**
-   * Prepares a speech session. With `force`, waits for a running preparation and then replaces its session.
-   */
+  /** Prepares a speech session. `force` waits for a running preparation first, then replaces its session. */
   async triggerWarmRefresh({ force = false } = {}): Promise<void> {
     if (force) await mainState.prewarmInFlight
     await this.prewarmAsrSession({ force })

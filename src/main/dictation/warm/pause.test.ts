@@ -39,7 +39,7 @@ const tell = (...events: PowerEvent[]) => {
   for (const event of events) desktop.powerEvents.emit(event)
 }
 
-test('the session is dropped after half an hour without activity, and prepared again when the user returns', () => {
+test('a prepared session is dropped after half an hour without activity, and replaced when the user returns', () => {
   state.isDictating = true
   vi.advanceTimersByTime(WARM_IDLE_PAUSE_MS)
   expect(pause.shouldMaintain()).toBe(true)

@@ -11,17 +11,14 @@ interface WarmPauseHooks {
   isManagerRunning(): boolean
   isRuntimeReady(): boolean
   isDictationActive(): boolean
-  /**
-   * True while a dictation uses the only speech stream that the back end allows, so that none can be
-   * prepared.
-   */
+  /** True while a dictation uses the only speech stream that the back end allows. */
   isForegroundHoldingAsrSlot(): boolean
   dropWarm(): void
   /** True if sessions stay prepared however long the user is idle. */
   keepWhileIdle(): boolean
   /**
-   * Delay before sessions are prepared again after a pause. It is random, so that not all computers of an
-   * office reconnect at the same moment.
+   * Delay before sessions are prepared again after a pause. It is random, so that the computers of an office
+   * don't all reconnect at the same moment.
    */
   resumeDelayMs(): number
   refillWarm(): void

@@ -136,8 +136,8 @@ export class PrewarmPass {
       return 'ready'
     }
 
-    // A dictation that starts now waits for `warmWsPreconnectInFlight` and then takes the session. So the
-    // session has to be stored before that resolves.
+    // A dictation that starts now waits for `warmWsPreconnectInFlight` and then takes the session, which has
+    // to be stored by then.
     const opening = this.#preconnect(session, settings).then(({ stream, isBusy }) => {
       keep(stream)
       return isBusy

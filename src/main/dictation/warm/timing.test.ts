@@ -7,7 +7,7 @@ test.each([
   ['one that is nearly over', 5, undefined, 5_000],
   ['a long deadline', 125, 500_000, 120_000],
   ['a long deadline and a shorter credential', 60, 90_000, 55_000],
-])('%s: for how long a prepared session can be used', (_, expires_in, warm_claim_deadline_ms, life) => {
+])('a prepared session can be used for a limited time: %s', (_, expires_in, warm_claim_deadline_ms, life) => {
   expect(warmLifeMs({ expires_in, protocol: { warm_claim_deadline_ms } })).toBe(life)
 })
 

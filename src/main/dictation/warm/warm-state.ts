@@ -36,10 +36,7 @@ export function isDictationUnderWay(): boolean {
   return ACTIVE_SESSION_STATES.some(state => state === mainState.activeSession?.state)
 }
 
-/**
- * Whether a dictation needs the only speech stream that the back end allows the user. If so, none may be
- * opened in advance.
- */
+/** Whether a dictation needs the user's only speech stream: then none can be opened in advance. */
 export function foregroundHoldsAsrSlot(): boolean {
   return mainState.pendingHudSession !== null || isDictationUnderWay()
 }
