@@ -10,10 +10,7 @@ export const wantsSafetyCheck = (answer: { ok: true } | RequestFailure) =>
 
 type FailedCheck = Exclude<RecaptchaTokenResult | RequestFailure, { ok: true }>
 
-/**
- * Returns the message for a failed safety check. `null` when the user closed its window: that needs no
- * message.
- */
+/** Returns the message for a failed safety check; `null` when the user has closed its window. */
 export function failedCheckText(check: FailedCheck): string | null {
   const error = 'error' in check ? check.error : ''
   if (error === 'cancelled') return null

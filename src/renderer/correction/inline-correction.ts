@@ -82,9 +82,7 @@ export class InlineCorrection {
     )
   }
 
-  /**
-   * Starts a dictation in which the user says how to change the selected text. They end it like any other.
-   */
+  /** Starts an ordinary dictation, in which the user says how to change the selected text. */
   startVoiceEdit = (request: NoteVoiceEditRequest): void => {
     const api = this.#api
     let sessionId: string | null = null

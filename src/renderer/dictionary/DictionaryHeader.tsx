@@ -35,7 +35,7 @@ export function DictionaryHeader({ state, store, actions, filters }: DictionaryH
             ? t('已启用 {{enabled}} / {{total}}', { enabled: enabledCount, total })
             : `${total} / ${MAX_DICTIONARY_ENTRIES}`}
         </p>
-        {/* Other systems have no such words and contacts, or don't let applications read them. */}
+        {/* Only on a Mac: other systems have no such terms, or don't let applications read them. */}
         {IS_MAC && (
           <>
             <Button

@@ -30,8 +30,7 @@ export function DictionaryList({ state, store, actions, filters, list, children 
   const { search, rowEdit, highlight, contactsPanel } = state
   const pauseHintId = useId()
   const rows = list.kind === 'rows' ? list.rows : []
-  // Rows that are added while scrolling would push the open panel of contacts out of sight: render all of
-  // them.
+  // Rows that are added while scrolling would push the open contacts panel out of sight: render all.
   const visibleCount = contactsPanel ? rows.length : state.visibleCount
   const { listProps, focusCurrent } = useRowNavigation()
   const recentPlace = rows.findIndex(({ key }) => key === highlight.key)

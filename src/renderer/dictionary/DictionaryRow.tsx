@@ -39,8 +39,7 @@ export const DictionaryRow = memo(function DictionaryRow(props: DictionaryRowPro
           <Tooltip content={t('双击编辑')}>
             <PlainButton
               className="dictionary-row__term"
-              // The mouse needs a double click. For a key, whose click event has `detail` 0, one press is
-              // enough.
+              // A mouse needs a double click to edit a term, a key one press (its click has `detail` 0).
               onClick={event => event.detail !== 1 && edit()}
               // Keeps the tooltip from opening on focus: for keyboard users it would cover the next term.
               onFocus={event => event.preventDefault()}

@@ -72,10 +72,7 @@ function DictionaryScreen() {
   )
 }
 
-/**
- * Ends the highlight of a row after HIGHLIGHT_MS. The time starts again when the user returns from another
- * screen.
- */
+/** Ends a row's highlight after HIGHLIGHT_MS, counted anew when the user returns from another screen. */
 function useEndOfHighlight({ key, token }: DictionaryViewState['highlight'], store: DictionaryViewStore) {
   useEffect(() => {
     if (key === null) return

@@ -4,10 +4,7 @@ import type { SettingsDraft } from '../base/settings-draft/settings-draft'
 import type { ToastControls } from '../widgets/toasts'
 import type { DictionaryViewStore } from './dictionary-view-state'
 
-/**
- * What the actions of the dictionary screen use: requests, the settings, the state of the screen, toasts and
- * translations.
- */
+/** What the actions of the dictionary screen use. */
 export interface DictionaryCollaborators {
   api: Pick<
     DesktopApi,

@@ -67,7 +67,7 @@ export function dictionaryListView(
   return { kind: 'nothing-found', query, quickAdd: isNew ? validateDictionaryTerm(query) : null }
 }
 
-/** Sorts the imported names. `null` when contacts were never imported. */
+/** Returns the imported contacts with their names sorted; `null` when none were ever imported. */
 export function importedContacts({ names, removedNames, enabled, importedAt }: SystemContacts) {
   if (names.length === 0 && removedNames.length === 0 && !importedAt) return null
   const time = new Date(importedAt)
@@ -80,10 +80,7 @@ export function importedContacts({ names, removedNames, enabled, importedAt }: S
 
 export type ImportedContacts = NonNullable<ReturnType<typeof importedContacts>>
 
-/**
- * Returns the names that match the search. Without a search only the first SHOWN_CONTACT_NAMES: there can be
- * thousands.
- */
+/** Finds names. Without a search it returns only the first SHOWN_CONTACT_NAMES: there can be thousands. */
 export function findContactNames(names: string[], search: string): { shown: string[]; hiddenCount: number } {
   const wanted = search.trim().toLocaleLowerCase()
   const found = wanted ? names.filter(name => name.toLocaleLowerCase().includes(wanted)) : names

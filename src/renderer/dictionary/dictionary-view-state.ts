@@ -1,5 +1,4 @@
-// State of the dictionary screen: filters, open panels and running imports. The terms themselves are in the
-// settings.
+// State of the dictionary screen: filters, open panels and running imports. The terms are in the settings.
 import { changed, type ReducerStore } from '../base/useReducerStore'
 
 /** Number of terms that are rendered at first, and added when the user scrolls to the end. */
@@ -34,10 +33,7 @@ export interface DictionaryViewState {
   contactsImport: 'idle' | 'importing'
   /** `null` while the panel is collapsed. */
   contactsPanel: ContactsPanel | null
-  /**
-   * The row that has just changed. `token` tells highlights apart, so that the timer of an old one can't end
-   * a new one.
-   */
+  /** The row that has just changed. `token` keeps an old highlight's timer from ending a new one. */
   highlight: { key: string | null; token: number }
 }
 

@@ -7,9 +7,7 @@ const UNDO_MS = 5000
 
 const keyOf = ({ canonical }: UserDictionaryEntry) => dictionaryTermKey(canonical)
 
-/**
- * Actions for single terms. Each starts from the current dictionary, because synchronisation changes it, too.
- */
+/** Actions for single terms. They start from the current dictionary: synchronisation changes it, too. */
 export function termActions({ draft, store, toast, t }: Omit<DictionaryCollaborators, 'api'>) {
   const readTerms = () => draft.read()!.dictionary
   const setTerms = (dictionary: UserDictionary) => draft.edit(settings => ({ ...settings, dictionary }))
@@ -79,9 +77,7 @@ export function termActions({ draft, store, toast, t }: Omit<DictionaryCollabora
 
     toggle: (key: string, enabled: boolean): void => changeTerm(key, { enabled }),
 
-    /**
-     * Called for the Enter key and when the field loses the focus. Only the first call still finds the edit.
-     */
+    /** Called for the Enter key and when the field loses the focus: only the first call finds the edit. */
     saveEdit(key: string): void {
       const { rowEdit } = store.read()
       if (rowEdit?.key !== key) return

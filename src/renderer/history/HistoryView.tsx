@@ -34,16 +34,13 @@ import './HistoryView.css'
 import '../widgets/list-screen.css'
 
 interface HistoryViewProps {
-  /**
-   * Dialog that sends a recording through speech recognition again. Loaded when a developer first opens it.
-   */
+  /** Dialog in which developers recognise a recording again. Loaded when first opened. */
   ReplayDialog: ComponentType<{ sessionId: string; text: string; onClose: () => void }>
 }
 
 /** The history screen: all dictations of the last weeks, with their recordings. */
 export function HistoryView({ ReplayDialog }: HistoryViewProps) {
-  // Demo mode has a history of its own: reset the search, the selection and the open card when it starts or
-  // ends.
+  // Demo mode has a history of its own: reset the whole screen when it starts or ends.
   const workspace = useSnapshot(({ demoMode }) => demoMode.revision)
   return <HistoryScreen key={workspace} ReplayDialog={ReplayDialog} />
 }
@@ -59,8 +56,8 @@ function HistoryScreen({ ReplayDialog }: HistoryViewProps) {
   const isFiltered = state.query !== '' || state.dateRange !== 'all'
   const isOldestFirst = state.sortOrder === 'asc'
   const isWhole = useIsListWhole('history', isSelecting || isFiltered || isOldestFirst)
-  // The newest entries arrive first. Until the rest is here, "nothing found" and a list from the oldest would
-  // be wrong: show a spinner instead.
+  // The newest entries arrive first. Until all have arrived, "nothing found" and a list that starts with the
+  // oldest would be wrong: show a spinner instead.
   const isLooking = !isWhole && (found.length === 0 || isOldestFirst)
   const correction = useInlineCorrection()
   const actions = useHistoryActions(store)

@@ -26,9 +26,7 @@ class DateLabels {
     this.#weekday = new Intl.DateTimeFormat(locale, { weekday: 'long' })
   }
 
-  /**
-   * Key and labels of the day of `time`, in milliseconds. 0 stands for an unknown time, and has empty labels.
-   */
+  /** Key and labels of the day of `time`, in milliseconds. 0 means unknown, and has empty labels. */
   day(time: number): Day {
     if (!time) return UNKNOWN_DAY
     const date = new Date(time)
@@ -47,10 +45,7 @@ class DateLabels {
     return day
   }
 
-  /**
-   * All forms in which a user may search for this time: as the list shows it, and as their language writes
-   * it.
-   */
+  /** All forms in which a user may search for a time: as in the list, and as usual in their language. */
   searched(time: number): string {
     if (!time) return ''
     const { heading, weekday } = this.day(time)

@@ -7,10 +7,7 @@ import type { HistoryRecord } from './history-record'
  */
 export const signOf = (record: HistoryRecord) => (record.isTextAwaited ? Hourglass : TriangleAlert)
 
-/**
- * Translation key of the sentence that says what is left of a failed dictation: its text, its recording, or
- * neither.
- */
+/** Translation key of the sentence that says whether a failed dictation has left text or a recording. */
 export function remainsOf(record: HistoryRecord): string {
   const {
     hasText,

@@ -6,7 +6,7 @@ const DAYS_BEFORE_TODAY: Record<Exclude<DateRange, 'all'>, number> = { today: 0,
 
 type HistoryFilter = Pick<HistoryPageState, 'query' | 'dateRange' | 'sortOrder'>
 
-/** `today` is the time at which the current day began. */
+/** Filters entries by search and date range, and sorts them. `today` is when the current day began. */
 export function filterHistoryEntries(
   records: HistoryRecord[],
   { query, dateRange, sortOrder }: HistoryFilter,

@@ -6,9 +6,7 @@ import { filterHistoryEntries, groupEntriesByDay } from './history-list'
 import { type HistoryRecord, historyRecordsOf } from './history-record'
 import type { HistoryPageState } from './page-state'
 
-/**
- * All entries that match the search and the date range, and the first `visibleCount` of them, grouped by day.
- */
+/** All entries that match the filters, and the first `visibleCount` of them, grouped by day. */
 export function useHistoryList(state: HistoryPageState, history: HistoryEntry[]) {
   const { query, dateRange, sortOrder, visibleCount } = state
   const { dateLocale } = useI18n()
@@ -26,10 +24,7 @@ export function useHistoryList(state: HistoryPageState, history: HistoryEntry[])
   return { found, groups }
 }
 
-/**
- * Builds the search texts of all entries in idle moments: thousands of them would delay the first letter of a
- * search.
- */
+/** Builds the search texts in idle moments: thousands would delay the first letter of a search. */
 function prepareSearch(records: HistoryRecord[]): () => void {
   let next = 0
   const prepare = (moment: IdleDeadline) => {

@@ -10,10 +10,7 @@ export interface AttachmentCard {
 }
 
 interface AttachmentCardOptions {
-  /**
-   * Renders cards that open their file and can be removed, see `attachmentCardView`. `null` renders plain
-   * HTML.
-   */
+  /** Renders cards that open their file, see `attachmentCardView`. `null` renders plain HTML. */
   withNodeView: NodeViewRenderer | null
 }
 

@@ -1,9 +1,6 @@
 import type { Nodes, PhrasingContent } from 'mdast'
 
-/**
- * Matches a web address up to the punctuation of its sentence, also Chinese punctuation, which no blank
- * follows.
- */
+/** Matches a web address up to the punctuation behind it, also Chinese punctuation without a blank. */
 const WEB_ADDRESS =
   /\bhttps?:\/\/(?:\([^\s()<>]*\)|[^\s()<>"\u3000-\u303f\uff01-\uff60“”‘’…])+(?<![.,:;!?'*_~\]])/gi
 

@@ -211,7 +211,7 @@ describe('Markdown written in a note, and pasted text that may not be Markdown, 
       '<ol><li><p>a</p></li><li><p>new</p></li><li><p>b</p></li></ol>',
     ))
 
-  test('a table row with too many cells keeps all of them', async () =>
+  test('a table row with more cells than columns keeps their text', async () =>
     expect(await page.call('markdownToNoteHtml', '|a|b|\n|-|-|\n|1|2 | `3 || 4` |')).toContain(
       '<td><p>2 | <code>3 || 4</code></p></td>',
     ))

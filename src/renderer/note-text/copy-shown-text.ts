@@ -1,10 +1,7 @@
 import type { ClipboardEvent } from 'react'
 import { htmlToText } from '#shared/text/html-to-text'
 
-/**
- * Copies a selection from rendered text. Adds the bullets and numbers of lists, which the browser would leave
- * out.
- */
+/** Copies a selection from rendered text with the bullets and numbers that the browser leaves out. */
 export function copyShownText(event: ClipboardEvent): void {
   const selection = getSelection()
   if (!selection?.rangeCount) return

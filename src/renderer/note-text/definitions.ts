@@ -1,9 +1,9 @@
 import type MarkdownIt from 'markdown-it'
 
 /**
- * Plugin for markdown-it, which removes lines like `[label]: address` from the text as definitions of links.
- * This keeps footnotes, since notes have none, and definitions that no link uses: below a mail or in a log,
- * the address is there to be read.
+ * Plugin for markdown-it that keeps lines like `[label]: address`, which would disappear from the text as
+ * definitions of links. It keeps footnotes, since notes have none, and definitions that no link uses: below a
+ * mail or in a log, the address is there to be read.
  */
 export function keepUnusedDefinitions(reader: MarkdownIt): void {
   const { ruler } = reader.block
@@ -42,10 +42,7 @@ export function keepUnusedDefinitions(reader: MarkdownIt): void {
   })
 }
 
-/**
- * Labels that links refer to. "See [1]" doesn't count as a link: it would lose its brackets and hide the
- * address.
- */
+/** Labels that links refer to. "See [1]" is no link: it would lose its brackets and hide the address. */
 function findReferences(text: string): Set<string> {
   const labels = new Set<string>()
   for (const { 1: label, index } of text.matchAll(/\[([^[\]]+)\](?![:(])/g)) {

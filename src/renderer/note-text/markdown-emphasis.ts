@@ -35,8 +35,8 @@ export function emphasisHandlers(isForOthers: boolean): Options['handlers'] {
 
 const isBlank = (character: string) => /^\s?$/.test(character)
 const isPunctuation = (character: string) => /[\p{P}\p{S}]/u.test(character)
-// Punctuation for all readers. Some treat an emoji as a letter, and look past a "~" at the character behind
-// it.
+// Characters that all Markdown readers treat as punctuation. Some readers treat an emoji as a letter, and
+// look past a "~" at the character behind it.
 const isSurePunctuation = (character: string) => /[\p{P}$+<=>^`|]/u.test(character)
 const isChinese = (character: string) => /[\p{sc=Han}\u3000-\u303f\uff01-\uff60]/u.test(character)
 

@@ -8,10 +8,7 @@ export const EMPTY_LINE = '\u00a0'
 
 const CARD_LINE = /^\[附件:\s*((?:\\.|[^\]\\])*)\]\(\s*(?:<([^>]*)>|([^)]*))\)\s*$/
 
-/**
- * Writes an attachment card as a line of Markdown. `placeFile` turns the address of its file into the one to
- * write.
- */
+/** Writes an attachment card as a line of Markdown. `placeFile` returns the address for its link. */
 export function writeCardLine(card: AttachmentCard, placeFile: (address: string) => string): string {
   const { attachmentId, sessionId, fileName } = card
   const name = fileName || 'attachment'
@@ -21,7 +18,7 @@ export function writeCardLine(card: AttachmentCard, placeFile: (address: string)
   return `[附件: ${name.replace(/[[\]\\]/g, '\\$&')}](${linkTarget(address)})`
 }
 
-/** Returns `null` when the line is not an attachment card. */
+/** Reads an attachment card from a line of Markdown; `null` when the line is none. */
 export function readCardLine(
   line: string,
 ): Pick<AttachmentCard, 'attachmentId' | 'sessionId' | 'fileName'> | null {

@@ -49,8 +49,7 @@ export function markdownTree(note: Node, placeFile: PlaceFile): Root {
   function items(list: Node): ListItem[] {
     return list.children.map(item => {
       const children = blocks(item)
-      // `spread` writes empty lines between the blocks of an item. Only a text with nothing but lists below
-      // it needs none.
+      // Empty lines separate the blocks of an item, unless it is a text with nothing but lists below.
       const spread = !children.every(({ type }, index) => type === (index === 0 ? 'paragraph' : 'list'))
       return { type: 'listItem', spread, checked: item.attrs.checked, children }
     })
@@ -102,9 +101,7 @@ function isPlainTable(table: Node): boolean {
   )
 }
 
-/**
- * The text of a heading or table cell, which in Markdown has to fit on one line: line breaks become `<br>`.
- */
+/** The text of a heading or table cell. It has to fit on one line, so line breaks become `<br>`. */
 function singleLine(node: Node): PhrasingContent[] {
   return phrasing(node.children, { type: 'html', value: '<br>' })
 }

@@ -63,7 +63,8 @@ export const noteSchema: AnyExtension[] = [
     },
   }).configure({
     nested: true,
-    // Screen readers announce a checkbox by themselves, and the package's own label is always English.
+    // The label is the text of the task. Screen readers announce a checkbox by themselves, and the package's
+    // own label is always English.
     a11y: { checkboxLabel: item => item.firstChild?.textContent || ' ' },
   }),
   Table.configure({ resizable: false }),

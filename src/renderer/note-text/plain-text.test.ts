@@ -5,7 +5,7 @@ const CARD =
   '<div class="note-att-card" data-att-id="1"><span class="note-att-card__icon">📎</span><span class="note-att-card__meta"><span class="note-att-card__name">a.pdf</span></span></div>'
 
 test.each([
-  // body, text for lists and searches, title
+  // Columns: stored text of the note, plain text, title.
   [' plain\ntext ', 'plain\ntext', 'plain'],
   ['<p></p><h1>a</h1><p></p><p></p><p>b<br>c</p>', 'a\n\nb\nc', 'a'],
   [`${CARD}<img class="note-att-image" src="x">`, '', ''],

@@ -1,5 +1,4 @@
-// Extracts plain text from notes without the editor package: lists, searches and copies can't wait until that
-// is loaded.
+// Extracts plain text without the editor package: lists, searches and copies can't wait until that is loaded.
 import { BoundedMap } from '#shared/bounded-map'
 import { htmlToPlainText } from '#shared/text/html-to-text'
 

@@ -49,8 +49,7 @@ reader.core.ruler.before('inline', 'note_paragraphs', state => {
 function withoutSigns(text: string): string {
   return (
     text
-      // An empty line holds a non-breaking space, which is still there after the user has written on that
-      // line.
+      // The non-breaking space of an empty line is still there when the user has written on that line.
       .replace(EMPTY_LINE_SIGNS, '')
       // The plugin for task lists needs a blank behind the box, also when the task has no text yet.
       .replace(/^\[[ xX]\]$/, '$& ')
@@ -92,8 +91,7 @@ function codeBlock(code: string, language?: string | null): string {
   return `<pre><code${attribute}>${escapeHtml(code.replace(/\n$/, ''))}</code></pre>`
 }
 
-// Pasted text like "Ada <ada@example.com>" keeps its angle brackets. Around a web address they are Markdown
-// syntax.
+// Keeps the angle brackets of pasted "Ada <ada@example.com>". Around a web address they are Markdown.
 for (const [type, inwards, bracket] of [
   ['link_open', 1, '<'],
   ['link_close', -1, '>'],
@@ -127,10 +125,7 @@ reader.renderer.rules.softbreak = () => '<br>'
 export type MarkdownOrigin =
   /** The user wrote it as Markdown in this application. None of its text may be lost. */
   | 'note'
-  /**
-   * A file from elsewhere. Its lines may be wrapped at a fixed width, and its comments are not meant to be
-   * read.
-   */
+  /** A file from elsewhere. Its lines may be wrapped, and its comments are not meant to be read. */
   | 'document'
   /** Pasted text, which may not be Markdown. None of it may be lost, and `__init__` must not become bold. */
   | 'clipboard'

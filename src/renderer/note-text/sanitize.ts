@@ -30,10 +30,7 @@ const OPTIONS = {
   ADD_URI_SAFE_ATTR: ATTACHMENT_CARD_ATTRIBUTES,
 }
 
-/**
- * Reduces any HTML to what a note can hold. The text of removed elements stays, except for scripts and the
- * like.
- */
+/** Reduces HTML to what a note can hold. The text of removed elements stays, but not that of scripts. */
 export function sanitizeNoteHtml(html: string): string {
   return html && unwrapNoteContainers(purifier.sanitize(html, OPTIONS))
 }

@@ -9,8 +9,8 @@ const LINE_END = /(?<! {2}|\\)\n/g
 const UNFINISHED_LINE_END = /(?<! {2}|[\\.!?:;])\n(?=\s*[\p{Ll}(])|(?<=[\p{Ll},])\n(?=\s*[`[*_])/gu
 
 /**
- * Removes line breaks that only wrap the lines of a document at a fixed width. Keeps all of them in a
- * document without lines of such a length, and in Chinese paragraphs, which are never wrapped by hand.
+ * Removes line breaks that only wrap the lines of a document at a fixed width. Keeps all line breaks when no
+ * line is as long as wrapped lines are, and those of Chinese paragraphs, which are never wrapped by hand.
  */
 export function unwrapLines(paragraphs: string[]): string[] {
   if (!paragraphs.some(isWrapped)) return paragraphs

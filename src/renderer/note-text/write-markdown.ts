@@ -43,8 +43,7 @@ export function writeMarkdown(note: Node, { isForOthers, placeFile }: WritingOpt
 }
 
 const text: Handle = (node, parent, state, info) => {
-  // Lines often end with a blank that the user has typed. The blank is invisible, but its escape code would
-  // show.
+  // Lines often end with a typed blank. The blank is invisible, but its escape code would show.
   const isLast =
     (parent?.type === 'paragraph' || parent?.type === 'heading') && parent.children.at(-1) === node
   const written = isLast ? node.value.replace(/(?<=\S) +$/, '') : node.value

@@ -102,19 +102,13 @@ function Loading() {
   )
 }
 
-/**
- * A dialog gives the focus to the whole screen when the element that had it before is gone. Moves it to the
- * list.
- */
+/** Moves the focus to the list when a closed dialog gives it to the whole screen, as its opener is gone. */
 function handFocusToList({ target, currentTarget }: FocusEvent) {
   if (target === currentTarget)
     currentTarget.querySelector<HTMLElement>('.list-screen__rows')?.focus({ preventScroll: true })
 }
 
-/**
- * Loads the code of the editor in idle time, so that it delays neither the start of the window nor the first
- * note that is opened.
- */
+/** Loads the editor's code in idle time: neither the start nor the first opened note waits for it. */
 function prefetchNotePage(): () => void {
   const prefetch = () => void loadNotePage().catch(() => {})
   const timer = setTimeout(() => requestIdleCallback(prefetch), PREFETCH_DELAY_MS)

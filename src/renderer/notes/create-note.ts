@@ -4,10 +4,7 @@ import type { AppSnapshot } from '#shared/snapshot/records'
 
 type Api = Pick<DesktopApi, 'getSnapshot' | 'createNote' | 'moveNoteToFolder'>
 
-/**
- * Returns the id of the new note; `null` when there is none, as when demo mode has started or ended
- * meanwhile.
- */
+/** Returns the id of the new note, or `null`, as when demo mode has started or ended meanwhile. */
 export async function createNoteInFolder(api: Api, folderId: string | null): Promise<string | null> {
   const { notes } = await api.getSnapshot()
   const created = findCreatedNote(notes, await api.createNote())

@@ -3,10 +3,7 @@ import { attachmentNameWithExtension } from '#shared/notes/attachment-rules'
 import { buildAttachmentUrl } from '#shared/notes/attachment-url'
 import { type UploadApi, uploadNoteFile } from './editor/upload-file'
 
-/**
- * Matches an embedded picture in a Markdown link, in the definition of a link, or as the source of an HTML
- * image.
- */
+/** Matches an embedded picture in a Markdown link, in the definition of a link, or in an HTML image. */
 const EMBEDDED_PICTURE = /(?<=\]\(\s*<?|\]:\s*<?|\ssrc=["']?)data:image\/[^\s"'<>()]+/gi
 
 /** Smaller pictures are not stored: web pages use them as invisible spacers and placeholders. */

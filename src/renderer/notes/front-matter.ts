@@ -1,9 +1,6 @@
 const FRONT_MATTER = /^\ufeff?---[ \t]*\r?\n([\s\S]*?\n)(?:---|\.\.\.)[ \t]*(?:\r?\n|$)/
 
-/**
- * Matches a line of front matter: a key with a value, a line that continues the one above, a comment, or a
- * blank line.
- */
+/** Matches a line of front matter: a key with a value, the continuation of a value, a comment, or nothing. */
 const FRONT_MATTER_LINE = /^(?:[^\s#:-][^:]*:(?:\s.*)?|[ \t]+\S.*|- .*|#.*|\s*)$/
 
 /**

@@ -17,9 +17,7 @@ export type ImportAnswer =
   | { ok: true; sessionId: string; assetFailCount: number }
   | { ok: false; reason: 'parse-failed' | 'create-failed' | 'store-failed' }
 
-/**
- * `createNote` returns the id of a new note, or `null`. It is only called for a text that can become a note.
- */
+/** `createNote` returns the id of a new note, or `null`. It is called only if the text can become one. */
 export async function importMarkdownNote(
   api: ImportApi,
   createNote: () => Promise<string | null>,
@@ -59,10 +57,7 @@ export async function importMarkdownNote(
   return { ok: true, sessionId, assetFailCount: assetFailCount + failCount }
 }
 
-/**
- * Adds each linked file to the note once. Files that can't be added are counted, and links to them stay as
- * they are.
- */
+/** Adds each linked file to the note once. Files that can't be added are counted, and keep their links. */
 async function importNoteAssets(
   api: ImportApi,
   sessionId: string,

@@ -1,5 +1,4 @@
-// State of the notes screen, and the actions that change it. The list, the open note and the trash share one
-// screen.
+// State of the notes screen, which shows the list, an open note or the trash, and actions that change it.
 import type { NoteColorTag } from '#shared/notes/colors'
 import type { FolderEntry, NoteEntry } from '#shared/notes/records'
 import { changed, type ReducerStore } from '../base/useReducerStore'

@@ -12,10 +12,7 @@ interface ScreenRequests {
   lastOpenId: string | null
 }
 
-/**
- * Handles requests from elsewhere in the application: to create a note, to open a certain one, or to show the
- * list.
- */
+/** Handles requests from elsewhere: to create a note, to open a certain one, or to show the list. */
 export function useScreenRequests({ store, actions, liveNotes, lastOpenId }: ScreenRequests): void {
   const api = useDesktopApi()
   const isShown = useIsViewShown()

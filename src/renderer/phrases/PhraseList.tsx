@@ -25,10 +25,7 @@ interface PhraseListProps extends Pick<PhrasesPageState, 'filter' | 'selection' 
   onOpenMenu: (button: Element, items: ContextMenuEntry[]) => void
 }
 
-/**
- * The list of matching phrases, rendered as far as the user has scrolled. The user can drag them into another
- * order.
- */
+/** The matching phrases, as far as the user has scrolled. They can be dragged into another order. */
 export const PhraseList = memo(function PhraseList(props: PhraseListProps) {
   const { groups, filter, selection, copiedId, drawnCount, found, defaultCodes, isSortable } = props
   const { store, actions, navigation, onOpenMenu } = props

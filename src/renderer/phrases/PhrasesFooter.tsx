@@ -33,10 +33,7 @@ export function PhrasesFooter({ count, isSortable, syncStatus, onSync }: Phrases
   )
 }
 
-/**
- * Memoised, because formatting the time takes longer than anything else that typing in the search field
- * changes here.
- */
+/** Memoised: with each key in the search field, formatting the time would take longer than all the rest. */
 const SyncStatus = memo(function SyncStatus(status: SyncStatusView) {
   const { t } = useI18n()
   return (

@@ -31,8 +31,7 @@ import '../widgets/list-screen.css'
 export function PhrasesView() {
   // Demo mode has phrases of its own: the screen starts anew whenever that mode begins or ends.
   const workspace = useSnapshot(({ demoMode }) => demoMode.revision)
-  // Stored outside the screen, so that a new screen doesn't open the editor again for an old request to
-  // create a phrase.
+  // The last request for a new phrase is kept here: a new screen must not open the editor for it again.
   const createSeq = useCreationRequests()
   const [handledCreateSeq, setHandledCreateSeq] = useState(0)
   return <PhrasesScreen key={workspace} {...{ createSeq, handledCreateSeq, setHandledCreateSeq }} />
@@ -70,8 +69,8 @@ function PhrasesScreen({ createSeq, handledCreateSeq, setHandledCreateSeq }: Phr
   const syncStatus = syncStatusView(snapshot.sync, Boolean(running.sync))
 
   const menu = useContextMenu()
-  // Closes the context menu when phrases come or go: its own phrase may have been deleted.
-  // biome-ignore lint/correctness/useExhaustiveDependencies: when phrases come or go
+  // Closes the context menu when phrases are added or deleted: its own phrase may be among them.
+  // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the number of phrases changes
   useEffect(() => menu.close, [menu.close, phrases.length])
   const navigation = useRowNavigation()
 

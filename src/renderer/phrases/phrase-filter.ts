@@ -11,10 +11,7 @@ export function isSameFilter(first: PhraseFilter, second: PhraseFilter): boolean
 
 type Phrases = Pick<PhrasesSnapshot, 'groups' | 'phrases'>
 
-/**
- * Returns the phrases that pass the filter and have the searched text in their own text, their group's name
- * or their input code.
- */
+/** Returns the phrases that pass the filter and match the search by their text, group or input code. */
 export function filterPhrases(
   { groups, phrases }: Phrases,
   filter: PhraseFilter,

@@ -154,7 +154,7 @@ export function phrasesPageReducer(state: PhrasesPageState, action: PhrasesPageA
       return isDone ? { ...ended, ...leftBy(operation, ended) } : ended
     }
     case 'detach': {
-      // The page still waits for the request of a dialog, whose answer closes the dialog.
+      // The screen is hidden. Only the request of a dialog goes on, and its answer closes the dialog.
       const next = running.groupName ? compose(state, null) : state
       return { ...next, running: { dialog: running.dialog }, copiedId: null }
     }
@@ -166,10 +166,7 @@ function fromTheTop(state: PhrasesPageState): PhrasesPageState {
   return { ...state, drawnCount: PHRASES_PAGE_SIZE }
 }
 
-/**
- * Opens the group bar, or closes it with `null`. The answer to a name that is still being saved is then
- * ignored.
- */
+/** Opens the group bar, or closes it with `null`. The answer for a name that is being saved is ignored. */
 function compose(state: PhrasesPageState, groupComposer: GroupComposer | null): PhrasesPageState {
   return { ...state, groupComposer, running: { ...state.running, groupName: undefined } }
 }
@@ -188,10 +185,7 @@ function leftBy(operation: Operation, { dialog, selection }: PhrasesPageState): 
   return { dialog: null, selection: dialog?.phase === 'confirm_delete_phrases' ? null : selection }
 }
 
-/**
- * Shows a new snapshot. Groups and phrases that no longer exist disappear from the filter, the selection and
- * the dialogs.
- */
+/** Takes over a snapshot. Deleted groups and phrases disappear from the filter, selection and dialogs. */
 function receive(state: PhrasesPageState, snapshot: PhrasesSnapshot): PhrasesPageState {
   if (snapshot === state.snapshot) return state
   const { filter, selection, groupComposer, dialog } = state

@@ -39,10 +39,7 @@ export function usePhrasesActions(store: PhrasesPageStore) {
       }
     }
 
-    /**
-     * Undoes a deletion. The account has deleted the phrase on all computers, so a new phrase gets the old
-     * text and place.
-     */
+    /** Undoes a deletion. That was final on all computers, so a new phrase gets the old text and place. */
     const bringBack = async ({ text, shortcut, groupId, isPinned }: Phrase, place: number) => {
       const known = new Set(store.read().snapshot.phrases.map(({ id }) => id))
       const { phrases } = await api.phrasesCreate({ text, shortcut, groupId, isPinned })
@@ -141,7 +138,7 @@ export function usePhrasesActions(store: PhrasesPageStore) {
           'dialog',
           async () => {
             const answer = await api.phrasesBatchCreate(batch)
-            // The error keeps the editor open, with its lines.
+            // Throws to keep the editor open, with the lines that the user has typed.
             if (answer.added === 0 && answer.skippedLimit > 0) throw new Error('phrases_limit_reached')
             return answer
           },

@@ -3,10 +3,7 @@ import type { PhrasesSnapshot } from '#shared/phrases/records'
 import { useDesktopApi } from '../base/BridgeGate'
 import type { PhrasesPageStore } from './phrases-page-state'
 
-/**
- * Keeps the phrases up to date while the screen is shown. Synchronises when it opens, to get changes from
- * other computers.
- */
+/** Keeps the phrases up to date while the screen is shown, and synchronises them when it opens. */
 export function usePhrasesSnapshots(store: PhrasesPageStore): void {
   const api = useDesktopApi()
   useEffect(() => {

@@ -16,18 +16,13 @@ import './RecordingPlayer.css'
 
 interface RecordingPlayerProps {
   sessionId: string
-  /**
-   * Says which recording is meant: a dictation in the history and a note can have recordings with the same
-   * id.
-   */
+  /** Where the recording belongs: a dictation in the history and a note can have the same id. */
   source: 'history' | 'note'
 }
 
 const SCHEMES = { history: 'nuv-recording', note: 'nuv-note-recording' } as const
 
-/**
- * Plays the recording of a dictation. Playback stops when it gets another recording or another view is shown.
- */
+/** Plays the recording of a dictation. Playback stops when another recording or view is shown. */
 export function RecordingPlayer({ sessionId, source }: RecordingPlayerProps) {
   return <Player key={`${source} ${sessionId}`} sessionId={sessionId} source={source} />
 }

@@ -27,7 +27,7 @@ export class MicTest {
   read = this.#store.read
   subscribe = this.#store.subscribe
 
-  /** An empty `deviceId` stands for the system's default microphone. */
+  /** Starts the test. An empty `deviceId` stands for the system's default microphone. */
   async start(deviceId: string): Promise<void> {
     const reqId = ++this.#lastReqId
     if (!this.#store.send({ type: 'start', reqId })) return

@@ -1,5 +1,4 @@
-// The to-do page with the real store. The test simulates the service: it turns sentences into to-dos and
-// accepts uploads.
+// The to-do page with the real store. The service is simulated: it makes to-dos and accepts uploads.
 import path from 'node:path'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import {

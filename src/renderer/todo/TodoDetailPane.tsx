@@ -79,8 +79,7 @@ export function TodoDetailPane({ todo, close, run }: TodoDetailPaneProps) {
     finish(!hasChanges || (await run({ kind: 'update', ...seenCopyOf(todo), changes })))
   }
   const remove = async ({ detail: clickCount }: MouseEvent) => {
-    // The second click of a double click must not confirm the deletion: the user hasn't seen the question
-    // yet.
+    // The second click of a double click must not confirm: the user hasn't seen the question yet.
     if (clickCount > 1 || !store.send({ type: 'delete' })) return
     if (store.read().phase === 'deleting') finish(await run({ kind: 'delete', ...seenCopyOf(todo) }))
   }

@@ -24,7 +24,7 @@ export function TodoSubtasksField({ subtasks, input, store }: TodoSubtasksFieldP
     add()
   }
   return (
-    // biome-ignore lint/a11y/useSemanticElements: a fieldset can't lay its legend out with the rest
+    // biome-ignore lint/a11y/useSemanticElements: a legend takes no part in the layout of its fieldset
     <div role="group" aria-labelledby={label}>
       <span id={label}>{t('子任务')}</span>
       <ul className="todo-subtasks">

@@ -90,10 +90,7 @@ function receive(draft: TodoDraft, base: LocalTodo): TodoDraft {
 export type TodoEditCheck =
   { phase: 'ready'; changes: Partial<HelpDoTodoChanges> } | { phase: 'conflict' | 'invalid_reminder' }
 
-/**
- * Returns what has to be changed in the latest copy of the to-do, or a conflict when the same field was
- * changed elsewhere, too.
- */
+/** Returns what to change in the latest copy, or a conflict when the same field was changed elsewhere. */
 export function checkTodoEditConflicts(draft: TodoDraft, latest: HelpDoTodo): TodoEditCheck {
   const { title, notes, reminder, isImportant } = editsOf(draft)
   const edited: [field: keyof HelpDoTodoChanges, original: HelpDoTodo | undefined, value: unknown][] = [
@@ -113,10 +110,7 @@ export function checkTodoEditConflicts(draft: TodoDraft, latest: HelpDoTodo): To
   return { phase: 'ready', changes }
 }
 
-/**
- * Converts the value of a `datetime-local` field to UTC. `null` for no reminder, `undefined` for an invalid
- * time.
- */
+/** Converts the value of a `datetime-local` field to UTC: `null` when empty, `undefined` when invalid. */
 function reminderTime(localDateTime: string): string | null | undefined {
   if (!localDateTime) return null
   const time = new Date(localDateTime)

@@ -5,10 +5,7 @@ import type { HelpDoPageStore } from './page-state'
 /** The methods are missing when the main process doesn't offer to-dos. */
 export type TodoApi = Partial<Pick<DesktopApi, 'helpDoState' | 'helpDoCommand' | 'onHelpDoChanged'>>
 
-/**
- * Sends the requests of one user's to-do page to the main process. Answers that arrive after the page was
- * hidden are ignored.
- */
+/** Sends the requests of one user's to-do page. Answers that arrive after it was hidden are ignored. */
 export class TodoLink {
   readonly #api: TodoApi
   readonly #email: string
@@ -50,9 +47,7 @@ export class TodoLink {
     if (attachment === this.#attachment) this.#store.send({ type: 'refreshed' })
   }
 
-  /**
-   * Runs a command and resolves when the page shows its result. `null` when the page was hidden meanwhile.
-   */
+  /** Runs a command. Resolves when the page shows the result, to `null` if it was hidden meanwhile. */
   run = async (command: HelpDoCommand): Promise<HelpDoCommandResult | null> => {
     const attachment = this.#attachment
     const result = await this.#answer(command)

@@ -29,7 +29,7 @@ export function ForcedUpdateOverlay() {
       {releaseNotes && (
         <div className="forced-update__notes selectable">
           {releaseNotes.split('\n').map((line, index) => (
-            // biome-ignore lint/suspicious/noArrayIndexKey: the lines of one text
+            // biome-ignore lint/suspicious/noArrayIndexKey: a line is identified by its position
             <p key={index}>{line}</p>
           ))}
         </div>

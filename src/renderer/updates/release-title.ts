@@ -9,5 +9,5 @@ export function splitReleaseTitle(title: string): { name: string; summary: strin
 
 export const releaseSummaryOf = (title: string) => splitReleaseTitle(title).summary
 
-/** "9.1" for 9.1.0. */
+/** Shortens 9.1.0 to "9.1". */
 export const shortVersion = (version: string) => version.replace(/^(\d+\.\d+)\.0$/, '$1')

@@ -105,9 +105,7 @@ export class UpdateToasts {
     }
   }
 
-  /**
-   * Called at the first start of a new version. Opens its release notes or, if it has none, shows a toast.
-   */
+  /** At the first start of a new version: opens its release notes or, if it has none, shows a toast. */
   #welcome(
     update: UpdateInfo,
     { showReleaseNote, viewChangelog }: UpdateToastActions,

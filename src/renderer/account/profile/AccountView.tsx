@@ -19,7 +19,7 @@ export function AccountView() {
   const [state, store] = useReducerStore(() => INITIAL_ACCOUNT_VIEW, accountViewReducer)
   const actions = useMemo(() => accountActions({ api, store, toast, t }), [api, store, toast, t])
 
-  // Runs each time the screen is shown, not only the first time.
+  // Loads the devices each time the screen is shown, not only the first time.
   useEffect(() => void actions.loadDevices(), [actions])
   useStickyLoadingToast(state.devices.phase === 'loading', t('加载中...'))
   useEverySecond(state.resend.phase === 'cooldown', () => store.send({ type: 'resend.tick' }))

@@ -122,7 +122,7 @@ function SignOutButton() {
   const { active: isDemo, revision } = useSnapshot(({ demoMode }) => demoMode)
   const toast = useToast()
   const [phase, setPhase] = useState<'signed-in' | 'asking' | 'leaving'>('signed-in')
-  /** Takes a moment when the main process still has edits to send. */
+  /** Signs the user out. This takes a moment when the main process still has edits to send. */
   async function signOut() {
     setPhase('leaving')
     await api.authLogout(revision).catch(() => toast.show(t('操作失败')))

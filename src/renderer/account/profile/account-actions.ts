@@ -21,10 +21,7 @@ export type AccountActions = ReturnType<typeof accountActions>
 
 const RESEND_COOLDOWN_SECONDS = 60
 
-/**
- * Saving the nickname, signing out a device and resending the mail do nothing while the same action is
- * running.
- */
+/** Actions of the account screen. A button's action does nothing while it is already running. */
 export function accountActions({ api, store, toast, t }: AccountCollaborators) {
   async function loadDevices(): Promise<void> {
     const reqId = store.read().devices.reqId + 1

@@ -18,7 +18,7 @@ interface CredentialsStepProps extends AuthStepProps {
 
 const isAccountLocal = new URL(buildSettings.apiOrigin).hostname === '127.0.0.1'
 
-/** Signing in and signing up share one form. */
+/** The form for signing in and for signing up. */
 export function CredentialsStep({ state, send, requests, emailRef, passwordRef }: CredentialsStepProps) {
   const { t } = useI18n()
   const passwordId = useId()
@@ -30,8 +30,7 @@ export function CredentialsStep({ state, send, requests, emailRef, passwordRef }
   const changeStep = (step: string) => {
     if (step !== state.step) send({ type: 'change-step', step: step === 'login' ? 'login' : 'register' })
   }
-  // A tab is chosen on click, not on mouse down: that would take the focus back from the field that the new
-  // step focuses.
+  // A tab reacts to the click, not to mouse down: that would take the focus from the new step's field.
   const tab = (step: string, label: string) => (
     <Tabs.Trigger
       value={step}

@@ -28,10 +28,7 @@ type Work = (id: number, email: string) => Promise<AuthOutcome | null>
 
 const RESEND_COOLDOWN_SECONDS = 60
 
-/**
- * The actions behind the buttons of the sign-in screen. The store ignores answers that arrive after a change
- * of step.
- */
+/** Actions of the sign-in screen's buttons. Answers that arrive after a change of step are ignored. */
 export function createAuthRequests(
   store: ReducerStore<AuthViewState, AuthAction>,
   desktopApi: SignInApi,
@@ -50,10 +47,7 @@ export function createAuthRequests(
     if (isCurrent && sendsMail && outcome.kind === 'done') onMailRequested(name)
   }
 
-  /**
-   * Sends a request. If the service wants a safety check, the user passes it, and the request is sent again
-   * with its token.
-   */
+  /** Sends a request, and again with a token when the service wants the user to pass a safety check. */
   async function runChecked(
     id: number,
     action: RecaptchaAction,

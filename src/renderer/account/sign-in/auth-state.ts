@@ -21,9 +21,7 @@ export interface AuthViewState {
   /** Whether the running request waits for the user to pass the safety check. */
   isInSafetyCheck: boolean
   error: AuthMessage | null
-  /**
-   * Failed requests in a row. The more there are, the longer the user has to wait before the next attempt.
-   */
+  /** Failed requests in a row. The more there are, the longer the user has to wait before the next one. */
   failures: number
   waitSeconds: number
   resendSeconds: number

@@ -20,8 +20,7 @@ export function LinkEditorRow({ editor, onClose }: { editor: Editor; onClose: ()
     return () => void CSS.highlights.delete('note-link')
   }, [editor])
 
-  // The menu has to be positioned before the field gets the focus, or the page would scroll to where it was
-  // created.
+  // Waits until the menu has been positioned: the page would scroll to where the field was created.
   useEffect(() => {
     const frame = requestAnimationFrame(() => {
       field.current?.focus()

@@ -89,10 +89,7 @@ export function NoteBubbleMenu({ editor, shell, isHidden, ...handlers }: NoteBub
   return createPortal(
     // biome-ignore lint/a11y/noStaticElementInteractions: the handlers only manage the focus
     <div ref={menu} className="note-bubble" onMouseDown={keepFocusInText} onKeyDown={leave}>
-      {/*
-       * Menus that open from here are rendered inside: if they took the focus elsewhere, this one would
-       * close.
-       */}
+      {/* Menus opened from this menu are inside it: if the focus went elsewhere, this menu would close. */}
       <FloatingLayer value={layer}>
         <BubbleContent editor={editor} {...handlers} />
       </FloatingLayer>
@@ -208,8 +205,8 @@ function BubbleContent({
 }
 
 /**
- * Measures the position of the selection anew each time, line by line. In a table it is that of the whole
- * table, or the menu would hide the row above.
+ * Returns the position of the selection, which is measured anew each time, line by line. In a table it is the
+ * position of the whole table, or the menu would hide the row above.
  */
 function selectedPlace(editor: Editor): VirtualElement {
   const { view, state } = editor

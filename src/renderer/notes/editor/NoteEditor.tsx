@@ -16,9 +16,7 @@ import './NoteEditor.css'
 interface NoteEditorProps extends SelectionHandlers {
   /** Id of the open note. Pasted and dropped files are added to it. */
   sessionId: string
-  /**
-   * The note HTML as it is stored. Older texts that this editor has written may come back here at any time.
-   */
+  /** The note HTML as it is stored. Older texts that this editor has written may come back here. */
   content: string
   /** Returns the user's text that isn't saved yet; `null` when there is none. */
   readDraft: () => string | null
@@ -30,9 +28,7 @@ interface NoteEditorProps extends SelectionHandlers {
   freezeExternalSync?: boolean
   /** Called with the editor when it is ready, and with `null` when it is removed. */
   onEditorReady?: (open: OpenEditor | null) => void
-  /**
-   * Keeps the editors of closed notes with their undo history. The editor comes from there and returns to it.
-   */
+  /** Editors of closed notes with their undo history. This note's is taken from there and put back. */
   editors: KeptEditors
 }
 
@@ -104,11 +100,10 @@ function OpenNoteEditor({
   }, [])
 
   useLayoutEffect(() => {
-    // Each call renders the text again, which would disturb the user's typing: avoid calls that change
-    // nothing.
+    // Each call renders the text again, which disturbs typing: avoid calls that change nothing.
     if (open && open.editor.isEditable !== editable) open.editor.setEditable(editable, false)
   }, [open, editable])
-  // biome-ignore lint/correctness/useExhaustiveDependencies: each of these may let a change from elsewhere in
+  // biome-ignore lint/correctness/useExhaustiveDependencies: retries a change that was refused before
   useEffect(() => {
     if (open) takeIn(open.sync)
   }, [open, content, freezeExternalSync])

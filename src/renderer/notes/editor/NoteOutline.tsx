@@ -106,7 +106,10 @@ function Outline({ editor, scrollContainer }: { editor: Editor; scrollContainer:
   )
 }
 
-/** The headings of the text. They are read again only when the text has changed. */
+/**
+ * The headings of the text. Their positions are left out: they change with each key, and the outline would
+ * render again.
+ */
 function useHeadings(editor: Editor): Omit<NoteHeading, 'pos'>[] {
   const [cache] = useState(() => ({ doc: editor.state.doc, headings: shownHeadings(editor) }))
   return useEditorState({

@@ -10,10 +10,7 @@ interface KnownText {
   doc?: Node
 }
 
-/**
- * How many texts of this editor are remembered: snapshots that were sent before a change may still bring an
- * older one.
- */
+/** How many texts of this editor are remembered: a snapshot sent before a change may bring an older one. */
 const REMEMBERED_TEXTS = 10
 
 /**
@@ -67,10 +64,7 @@ export class ContentSync {
     if (change && findChange(before, written)) this.#bringIn(change, written, { isStored: false })
   }
 
-  /**
-   * Returns a function that converts the current text to HTML when it is called. Doing that with each key
-   * would delay typing.
-   */
+  /** Returns a function that converts the current text to HTML later: at each key, it would delay typing. */
   htmlReader(): () => string {
     const { doc } = this.editor.state
     let html: string | undefined
@@ -115,10 +109,7 @@ export class ContentSync {
     return true
   }
 
-  /**
-   * Applies the change from `before` to `next`. Returns false when there is none, or the user has changed the
-   * same place.
-   */
+  /** Applies the change from `before` to `next`, if any. False when the user has changed the same place. */
   #follow(before: Node, next: Node): boolean {
     const own = findChange(before, this.editor.state.doc)
     const change = findChange(before, next)
@@ -129,18 +120,14 @@ export class ContentSync {
     return true
   }
 
-  /**
-   * Applies a change as one step that can be undone: the agent may have shortened a note more than its user
-   * wants.
-   */
+  /** Applies a change as one undo step: the agent may have shortened a note more than its user wants. */
   #bringIn({ start, end, nextEnd }: Change, next: Node, { shift = 0, isStored = true } = {}): void {
     const { state, view } = this.editor
     const tr = closeHistory(state.tr).replace(start + shift, end + shift, next.slice(start, nextEnd))
     view.dispatch(tr.setMeta('preventUpdate', isStored))
     const { selection } = view.state
     if (!(selection instanceof NodeSelection) || state.selection instanceof NodeSelection) return
-    // The line with the cursor is gone, and a picture or file is selected instead: the next key would replace
-    // that.
+    // With the cursor's line deleted, a picture or file is selected: the next key would replace it.
     const line = Selection.findFrom(selection.$to, 1, true) ?? Selection.findFrom(selection.$from, -1, true)
     if (line) view.dispatch(view.state.tr.setSelection(line))
   }
@@ -150,9 +137,7 @@ export class ContentSync {
   }
 }
 
-/**
- * HTML of blocks that were converted before: in a long note, only changed blocks have to be converted again.
- */
+/** HTML of blocks that were converted before: in a long note, only changed blocks are converted again. */
 const writtenBlocks = new WeakMap<Node, string>()
 
 /** A separate document, in which the browser loads no pictures. */

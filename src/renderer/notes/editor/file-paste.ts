@@ -27,7 +27,8 @@ export function filePaste(describe: () => Omit<Uploads, 'editor'>): Extension {
       return [
         new Plugin({
           view() {
-            // Copies files that are still missing: the user may have pasted them and left the note at once.
+            // Copies files that still belong to another note: the user may have closed this note right after
+            // pasting them.
             queueMicrotask(adoptForgotten)
             return {}
           },
@@ -50,8 +51,7 @@ export function filePaste(describe: () => Omit<Uploads, 'editor'>): Extension {
             },
             transformPastedHTML: readPastedPage,
             handleDrop(view, event, _slice, isMoved) {
-              // When a picture is dragged, the browser adds it as a file, even when it is only moved within
-              // the text.
+              // The browser adds a dragged picture as a file, even when it is only moved within the text.
               const files = view.dragging ? [] : [...(event.dataTransfer?.files ?? [])]
               const place = view.posAtCoords({ left: event.clientX, top: event.clientY })
               if (files.length > 0) {

@@ -37,10 +37,7 @@ export function headingOfLink(headings: NoteHeading[], href: string): NoteHeadin
 
 const OUTLINE_WINDOW_SIZE = 29
 
-/**
- * The range of headings that have a line in the closed outline, with the current one in the middle if
- * possible.
- */
+/** The headings that have a line in the closed outline, with the current one in the middle if possible. */
 export function outlineWindow(count: number, current: number): { start: number; end: number } {
   const last = Math.max(0, count - OUTLINE_WINDOW_SIZE)
   const start = Math.min(last, Math.max(0, current - Math.floor(OUTLINE_WINDOW_SIZE / 2)))

@@ -5,10 +5,7 @@ import { Decoration, DecorationSet } from '@tiptap/pm/view'
 import { diffCharacters } from '#shared/text/diff-characters'
 import '../../correction/CorrectionDiff.css'
 
-/**
- * A part of the text that AI has rewritten, while the user decides about it. The text doesn't change
- * meanwhile.
- */
+/** A part of the text that AI has rewritten. The text is locked until the user has decided about it. */
 export interface InlineDiff {
   from: number
   to: number

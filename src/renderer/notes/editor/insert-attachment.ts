@@ -5,8 +5,8 @@ import { buildAttachmentUrl } from '#shared/notes/attachment-url'
 import type { NoteAttachment } from '#shared/notes/records'
 
 /**
- * Inserts a file into the text of its note, behind the selection or at `keptPlace`. Returns the position at
- * which the text continues. If the cursor was at that place, it moves below the file.
+ * Inserts a file into the text of its note, behind the selection or at `keptPlace`. Returns the position
+ * below the file. A cursor that was at the place of insertion moves there.
  */
 export function insertAttachment(
   editor: Editor,
@@ -28,7 +28,7 @@ export function insertAttachment(
   return behind
 }
 
-/** Inserts a block between two lines, so that there is always a line below it. */
+/** Inserts a block. Within a paragraph it splits that or adds a line, so that the user can write below. */
 function insertBlock(tr: Transaction, place: number, block: Node): number {
   const $place = tr.doc.resolve(place)
   const { parent, parentOffset } = $place

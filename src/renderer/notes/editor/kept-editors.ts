@@ -2,10 +2,7 @@ import type { OpenEditor } from './open-editor'
 
 const MOST_EDITORS = 10
 
-/**
- * Keeps the editors of the notes that were open last, so that a user who reopens one can still undo changes
- * there.
- */
+/** Keeps the editors of the notes that were open last: a user who reopens one can still undo changes. */
 export class KeptEditors {
   readonly #editors = new Map<string, OpenEditor>()
 

@@ -6,8 +6,8 @@ import { headingOfLink, readHeadings } from './headings'
 import { showHeading } from './show-heading'
 
 /**
- * Handles the links of imported documents to their own headings, and to files that lay beside them. The
- * browser would take both for addresses within the application's own page.
+ * Scrolls to the heading that a link of an imported document leads to, and ignores links to files that lay
+ * beside the document. The browser would take both for addresses within the application's own page.
  */
 export const linksWithin = Extension.create({
   name: 'linksWithin',

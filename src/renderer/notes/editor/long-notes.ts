@@ -20,8 +20,8 @@ export const longNotes = Extension.create({
           let isDrawn = false
           const mark = () => {
             const { doc, selection } = view.state
-            // For each part of a selection, the browser goes through everything that it has not laid out.
-            // With "select all" that takes minutes.
+            // Lays out the whole note during a long selection. For each part of the selection, the browser
+            // goes through everything that it has not laid out: with "select all" that takes minutes.
             const isLongSelection = selection.to - selection.from > LONG_SELECTION
             view.dom.toggleAttribute(MARK, isDrawn && !isLongSelection && doc.content.size > LONG_NOTE)
           }
@@ -35,8 +35,7 @@ export const longNotes = Extension.create({
         },
         props: {
           handleKeyDown(view, { key, ctrlKey, metaKey }) {
-            // The browser moves the cursor only through text that it has laid out, and would stop before the
-            // end.
+            // The browser moves the cursor only through text that it has laid out: lay out the rest.
             if ((ctrlKey || metaKey) && FAR_KEYS.includes(key)) drawWholeNote(view.dom)
           },
         },
@@ -45,10 +44,7 @@ export const longNotes = Extension.create({
   },
 })
 
-/**
- * Has the browser lay out all of a long note until the next change, to find the position of a part that isn't
- * visible.
- */
+/** Has the browser lay out all of a long note until the next change, to measure where a part of it is. */
 export function drawWholeNote(text: HTMLElement): void {
   text.removeAttribute(MARK)
 }

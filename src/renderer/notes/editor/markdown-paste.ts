@@ -21,8 +21,7 @@ declare module '@tiptap/core' {
 export const markdownPaste = Extension.create({
   name: 'markdownPaste',
 
-  // Whether the last key was Ctrl+Shift+V or the like. Nothing else tells that text is to be pasted
-  // literally.
+  // Whether the last key was Ctrl+Shift+V or the like: only the key tells that text is pasted literally.
   addStorage: () => ({ isLiteral: false }),
 
   addProseMirrorPlugins() {
@@ -53,14 +52,13 @@ export const markdownPaste = Extension.create({
               return editor.commands.insertContentAt(placeForBlocks(state), code)
             }
             if (storage.isLiteral) {
-              // Not as a paste, since the packages look for Markdown in pasted text.
+              // Inserted directly, since the packages look for Markdown in text that is pasted.
               view.dispatch(state.tr.replaceSelection(textAsLines(text, $from)).scrollIntoView())
               return true
             }
             if (markup || !looksLikeMarkdown(text)) return false
             const html = readPastedMarkdown(text)
-            // A few words join the current line, and list items the current list; headings and other blocks
-            // go below the line.
+            // A few words join the current line, and items the current list. Other blocks go below the line.
             if (unwrapSingleParagraph(html) !== html || beginsItem($from, html)) return view.pasteHTML(html)
             return editor.commands.insertContentAt(placeForBlocks(state), html)
           },

@@ -44,8 +44,7 @@ export function openEditor({ sessionId, content, draft }: NoteToOpen, page: Edit
     editorProps: { attributes: () => ({ 'aria-label': page.t('笔记内容'), 'aria-multiline': 'true' }) },
     // The package would search each change for deleted parts, which nothing uses.
     enableCoreExtensions: { delete: false },
-    // `markdownPaste` finds bold text in what is pasted. The packages would also take "__" and "*" out of
-    // names.
+    // `markdownPaste` finds pasted bold text. The packages would also take "__" and "*" out of names.
     enablePasteRules: ['link'],
   })
   return { editor, sync: new ContentSync(editor, content), page }

@@ -34,9 +34,7 @@ export function looksLikeCode(text: string): boolean {
   return isIndented && hasLinesOfCode(text)
 }
 
-/**
- * Whether copied HTML comes from a code editor: those copy coloured lines in a `div` that keeps all blanks.
- */
+/** Whether copied HTML comes from a code editor: coloured lines in a `div` that keeps all blanks. */
 export function isFromCodeEditor(html: string): boolean {
   const { body } = new DOMParser().parseFromString(html, 'text/html')
   const [box] = body.children

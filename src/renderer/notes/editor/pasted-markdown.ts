@@ -1,6 +1,6 @@
 import { hasLinesOfCode } from '../../note-text/code-lines'
 
-/** Match the beginnings of lines. Each needs text behind it, so that a lone "-" or "#" doesn't count. */
+/** Match lines that are Markdown. The marker of a list or quote needs text behind it: a lone "-" is none. */
 const LINE_PATTERNS = [
   /^\s*[-*+] +\S/, // list or task
   /^\s*\d{1,9}[.)] +\S/, // numbered list

@@ -13,7 +13,7 @@ export function textAsLines(text: string, place: ResolvedPos): Slice {
 
 /**
  * Turns pasted text into paragraphs. If it has empty lines, like a poem, or indented ones, like an address,
- * only the empty lines separate paragraphs. Otherwise each line is one.
+ * only the empty lines separate paragraphs. Otherwise each line becomes a paragraph.
  */
 export function textAsParts(text: string, place: ResolvedPos): Slice {
   const lines = text.trimEnd()

@@ -4,15 +4,10 @@ import { Fragment, type Node, type ResolvedPos, Slice } from '@tiptap/pm/model'
 import { TextSelection } from '@tiptap/pm/state'
 import { showInlineDiff } from './inline-diff'
 
-/**
- * Functions for rewriting a selection. All of them apply to the text that was selected when this was created.
- */
+/** Functions for rewriting a selection. They apply to the text that was selected at their creation. */
 export interface SelectionAction {
   selectedText: string
-  /**
-   * Whether the selection is code. It is replaced by plain text, since characters of Markdown mean something
-   * else there.
-   */
+  /** Whether the selection is code. Its new text is plain: Markdown characters mean something else there. */
   isCode: boolean
   replaceSelection(text: string): void
   replaceSelectionWithHtml(html: string): void
@@ -70,10 +65,7 @@ function textWithBreaks(text: string, { schema }: Editor): Fragment {
   return Fragment.from(nodes)
 }
 
-/**
- * Replaces a range of the text. Pictures and files in it were not rewritten, so they stay, below the new
- * text.
- */
+/** Replaces a range of the text. Its pictures and files were not rewritten, and stay below the new text. */
 function replaceRange(editor: Editor, { from, to }: { from: number; to: number }, content: Slice): void {
   editor.setEditable(true, false)
   const { doc, tr } = editor.state

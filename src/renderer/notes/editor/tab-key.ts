@@ -4,9 +4,9 @@ import { Plugin, TextSelection } from '@tiptap/pm/state'
 const ITEMS = ['listItem', 'taskItem']
 
 /**
- * In a list the Tab key indents, in a table it goes to the next cell, and above a selection into the menu. It
- * never moves the focus out of the text, or the next words would be lost. Shift+Tab moves it to the controls
- * above the text.
+ * In a list the Tab key indents, in a table it goes to the next cell, and with a selection it moves the focus
+ * into the menu above. Otherwise it adds a blank: if it moved the focus out of the text, the next words would
+ * be lost. Shift+Tab moves the focus to the controls above the text.
  */
 export const tabKey = Extension.create({
   name: 'tabKey',

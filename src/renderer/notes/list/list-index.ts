@@ -113,10 +113,7 @@ export function sortNoteListRecords(
 
 export interface NoteListFilter {
   query: string
-  /**
-   * Notes that the search in the main process has found. `null` without an answer: the list then searches its
-   * own texts.
-   */
+  /** Notes that the main process has found. `null` without an answer: the list searches its own texts. */
   matchSessionIds: ReadonlySet<string> | null
   viewMode: 'notes' | 'trash'
   /** "all", "uncategorized", "trash" or the id of a folder. */
@@ -131,8 +128,7 @@ export function filterNoteListRecords(records: NoteListRecord[], filter: NoteLis
     if (viewMode === 'trash' || folderFilter === 'all' || folderFilter === 'trash') return true
     return folderFilter === 'uncategorized' ? record.folderId === null : record.folderId === folderFilter
   }
-  // Only a search with a digit can mean a date. For any other, formatting the dates of all notes would be
-  // wasted.
+  // Only a search with a digit can mean a date: for any other, don't format the dates of all notes.
   const mayBeDate = /\d/.test(query)
   const isFound = (record: NoteListRecord) =>
     !query ||

@@ -1,9 +1,6 @@
 import { useEffect, useEffectEvent, useRef } from 'react'
 
-/**
- * Calls `focus` when the list returns after an open note was closed, since the focused element was part of
- * that note.
- */
+/** Calls `focus` when the list returns from an open note, since the focused element was part of that. */
 export function useFocusOnReturn(focus: () => void): void {
   const hasLeft = useRef(false)
   const returnFocus = useEffectEvent(focus)

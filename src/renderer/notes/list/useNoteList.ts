@@ -45,8 +45,7 @@ export function useNoteList(state: NotesPageState, notes: NoteEntry[]): NoteList
     return hasHeadings ? groupNotesByRecency(records, today) : [{ label: null, records }]
   }, [found, visibleCount, sortMode, view, today])
   const isArriving = useMemo(() => {
-    // A search in the trash also finds notes outside it: matches that are missing here need not be on their
-    // way.
+    // A search in the trash also finds notes outside it: missing matches need not be on their way.
     if (found.length > 0 || view === 'trash') return false
     const arrived = new Set(notes.map(({ sessionId }) => sessionId))
     return [...(search.matchSessionIds ?? [])].some(id => !arrived.has(id))

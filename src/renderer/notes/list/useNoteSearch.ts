@@ -19,7 +19,7 @@ export function useNoteSearch(typed: string, view: 'notes' | 'trash', notes: Not
   const query = useDeferredValue(typed).trim()
   const [answered, setAnswered] = useState(NO_SEARCH)
 
-  // biome-ignore lint/correctness/useExhaustiveDependencies: changed notes may match other searches
+  // biome-ignore lint/correctness/useExhaustiveDependencies: searches again when notes have changed
   useEffect(() => {
     if (!query) {
       setAnswered(NO_SEARCH)

@@ -15,8 +15,7 @@ export function AssistantBar({ correction, assistant }: AssistantBarProps) {
   const bar = useRef<HTMLDivElement>(null)
   useEffect(() => {
     if (status !== 'done' && status !== 'error') return
-    // Lets the user answer by keyboard: focuses the main button, which comes last, unless another control has
-    // the focus.
+    // For the keyboard: focuses the main button, which comes last, unless another control has the focus.
     const isElsewhere = document.activeElement?.matches('button, input, textarea')
     if (!isElsewhere) bar.current?.querySelector<HTMLElement>('button:last-of-type')?.focus()
   }, [status])

@@ -131,7 +131,7 @@ function OpenNote({ note, view, store, actions, editors }: NotePageProps) {
               hideBubbleMenu={!canWrite}
               freezeExternalSync={isAiAtWork || isMessageShown}
               onUpdate={readHtml => {
-                // The message offers a retry, which would send the old text: close it.
+                // The message about AI's work offers a retry, which would send the old text: close it.
                 if (isMessageShown) correction.revert()
                 save.handleEditorUpdate(readHtml)
               }}

@@ -20,10 +20,7 @@ import { useSourceText } from './useSourceText'
 
 interface NoteTextProps extends Omit<ComponentProps<typeof NoteEditor>, 'sessionId' | 'content'> {
   note: NoteEntry
-  /**
-   * What the page shows in place of the text. The editor stays mounted meanwhile, with its cursor and undo
-   * history.
-   */
+  /** How the text is shown. The editor stays mounted in any case, with its cursor and undo history. */
   surface: NoteSurface
   /** Where the user was in the text when they switched between formatted text and Markdown. */
   place: RefObject<TextPlace | null>
@@ -48,8 +45,7 @@ export function NoteText(props: NoteTextProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs when the other kind of editor has appeared
   useLayoutEffect(() => goOn(), [text, isSourceShown])
 
-  // A selection that exists before the user has done anything, as in a new note, must not open the menu above
-  // it.
+  // A selection that isn't the user's own, as in a new note, must not open the menu above it.
   const [hasBegun, setBegun] = useState(false)
   const begin = () => setBegun(true)
   return (
@@ -75,8 +71,7 @@ export function NoteText(props: NoteTextProps) {
           freezeExternalSync={freezeExternalSync || isSource}
           hideBubbleMenu={hideBubbleMenu || !hasBegun}
           onUpdate={readHtml => {
-            // The Markdown that the user has typed is newer. It is merged with this text later, and then
-            // saved.
+            // The Markdown that the user has typed is newer. It is merged with this text and saved later.
             if (!source?.isAhead()) onUpdate(readHtml)
           }}
           onEditorReady={open => {

@@ -28,7 +28,7 @@ export async function attachFiles({ api, editor, sessionId, toast, t }: AttachFi
     } else if (!editor.isDestroyed && editor.isEditable) {
       insertAttachment(editor, sessionId, answer.attachment)
     } else {
-      // The note was closed meanwhile: remove the file again, since nothing would link to it.
+      // The note was closed or locked meanwhile: remove the file again, since nothing would link to it.
       await api.removeNoteAttachment({ sessionId, attachmentId: answer.attachment.id })
     }
   }

@@ -25,10 +25,7 @@ const SYNTAX = [
   ['>', '引用块'],
 ] as const
 
-/**
- * Returns a function that shows a toast with the Markdown syntax. The toast stays until the user closes it or
- * leaves the note.
- */
+/** Returns a function that shows the Markdown syntax in a toast, until the user closes it or the note. */
 export function useMarkdownSyntaxHelp(): () => void {
   const { t } = useI18n()
   const toast = useToast()

@@ -3,7 +3,10 @@ import type { NoteEditorMode } from '../saving/useNoteEditorMode'
 
 export type AiWork = Pick<CorrectionState, 'status' | 'source' | 'mode' | 'originalText' | 'displayText'>
 
-/** What the page shows in place of the note's text. */
+/**
+ * How the page shows a note: as formatted text, as Markdown, as the text that AI is writing, or as a
+ * comparison of AI's text with the old one.
+ */
 export type NoteSurface = 'editor' | 'source' | 'streamed' | 'difference'
 
 /**
@@ -17,9 +20,7 @@ export function noteSurface(work: AiWork, mode: NoteEditorMode): NoteSurface {
   return mode === 'source' ? 'source' : 'editor'
 }
 
-/**
- * Whether the note is locked: while AI is writing, and until the user has accepted or discarded its result.
- */
+/** Whether the note is locked: while AI is writing, and until the user has decided about the result. */
 export function holdsNote(work: AiWork): boolean {
   return work.status === 'loading' || (work.status === 'done' && hasNewText(work))
 }

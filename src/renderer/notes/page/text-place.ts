@@ -29,10 +29,7 @@ export function readPlace(editor: Editor): TextPlace {
   return field ? placeInSource(field, page) : placeInText(editor, page)
 }
 
-/**
- * Goes to a place in the text or the Markdown, whichever is shown now. `null` means that the note was just
- * opened.
- */
+/** Goes to a place in the text or Markdown that is shown now; `null` when the note was just opened. */
 export function goOnWriting(editor: Editor, place: TextPlace | null): void {
   const page = pageOf(editor)
   const field = page.querySelector('textarea')
@@ -86,9 +83,7 @@ function linesOf(note: Node): { line: Node; start: number }[] {
   return lines
 }
 
-/**
- * Puts the cursor at the end of the first line, as in formatted text: at its start is the "#" of a heading.
- */
+/** Puts the cursor at the end of the first line, as in formatted text: a heading starts with a "#". */
 function beginInSource(field: HTMLTextAreaElement): void {
   const end = field.value.search(/$/m)
   field.setSelectionRange(end, end)
@@ -109,7 +104,7 @@ function placeInSource(field: HTMLTextAreaElement, page: Element): TextPlace {
 }
 
 function showInSource({ markedSource, top }: TextPlace, field: HTMLTextAreaElement, page: Element): void {
-  // Counts from the end: the text before the mark may have been written in another style of Markdown.
+  // Counts from the end, since the Markdown before the mark may be written differently.
   const behind = markedSource.length - markedSource.indexOf(MARK) - MARK.length
   const offset = Math.max(0, field.value.length - behind)
   field.setSelectionRange(offset, offset)

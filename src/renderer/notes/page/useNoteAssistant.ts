@@ -27,8 +27,8 @@ interface NoteAssistantParts {
 export type NoteAssistant = ReturnType<typeof useNoteAssistant>
 
 /**
- * What AI can do with the open note: organise it, format a selection, or rewrite that as the user says. The
- * note stays as it is until the user accepts a result.
+ * What AI can do with the open note: organise it, format a selection, or rewrite the selection as the user
+ * asks by voice. The note stays as it is until the user accepts a result.
  */
 export function useNoteAssistant({ sessionId, editor, correction, save }: NoteAssistantParts) {
   const { t } = useI18n()
@@ -98,10 +98,7 @@ export function useNoteAssistant({ sessionId, editor, correction, save }: NoteAs
   }
 }
 
-/**
- * Calls `onEnd` when the awaited dictation has ended without a result: the user may cancel a voice edit by
- * its hotkey.
- */
+/** Calls `onEnd` when the awaited dictation ends without a result, as when its hotkey has cancelled it. */
 function useEndOfDictation(awaitedId: string | null, onEnd: () => void): void {
   const activeId = useSnapshot(({ activeSession }) => activeSession?.sessionId ?? null)
   const [lastActiveId, setLastActiveId] = useState(activeId)
@@ -135,8 +132,7 @@ export async function acceptNoteCorrection({
   if (!isOfSelection) editor.commands.setContent(withAttachmentsOf(textOf(editor), asHtml()))
   else if (source === 'voice-edit' || selection?.isCode) selection?.replaceSelection(result)
   else if (mode === 'note-format') selection?.replaceSelectionWithHtml(unwrapSingleParagraph(asHtml()))
-  // The editor has reported the change like any edit. When the result equals the old text, there is nothing
-  // to save.
+  // The editor has reported the change like any edit. A result that equals the old text needs no saving.
   const html = save.peekPendingHtml()
   return html === null ? { ok: true } : save.commitExternalHtml(html)
 }

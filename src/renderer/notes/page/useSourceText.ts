@@ -8,17 +8,11 @@ import { getNoteSaveQueue, resolveSaveSessionHtml, type UnsavedNoteText } from '
 import { joinMarkdown } from './join-markdown'
 import { writeSource } from './text-place'
 
-/**
- * Stored for a note that the user has emptied. Without any HTML, a dictated note would show its transcript
- * again.
- */
+/** Stored for an emptied note: without any HTML, a dictated note would show its transcript again. */
 const EMPTY_NOTE = '<p></p>'
 
 interface SourceText {
-  /**
-   * Typing changes this without a render: the text field has the new text already, and rendering a long one
-   * takes a while.
-   */
+  /** Typing changes this without a render, which takes a while: the field has the new text already. */
   markdown: string
   /** Files of the note, also those whose links the user has cut and may paste again. */
   attachments: NoteAttachment[]
@@ -36,10 +30,7 @@ interface SourceOptions {
   isShown: boolean
 }
 
-/**
- * The Markdown of the open note while the user edits that. The editor takes over the changes when they switch
- * back.
- */
+/** The Markdown of the open note while the user edits it. After that, the editor takes over the changes. */
 export function useSourceText({ note, content, text, isShown }: SourceOptions) {
   const [source, setSource] = useState<SourceText | null>(null)
   const [isComposing, setComposing] = useState(false)
@@ -63,7 +54,7 @@ export function useSourceText({ note, content, text, isShown }: SourceOptions) {
     if (!text.sync.takeIn(content)) return
     const queue = getNoteSaveQueue()
     // A blank that was typed at the end doesn't change the editor's text, but has put the old text into the
-    // save queue: replace it there.
+    // save queue: replace the text there.
     if (queue.getSession(note.sessionId).kind !== 'clean') {
       queue.stage(note.sessionId, { kind: 'html-dirty', readHtml: text.sync.htmlReader() })
     }

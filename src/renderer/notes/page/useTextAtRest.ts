@@ -4,10 +4,7 @@ import { useEffect, useState } from 'react'
 const LONG_TEXT_CHARS = 10_000
 const REST_MS = 600
 
-/**
- * The text for a word count or the like. While the user types in a long text, it stays the old one until they
- * pause.
- */
+/** The text for a word count or the like. A long text stays the old one until the user pauses typing. */
 export function useTextAtRest(text: string): string {
   const [rested, setRested] = useState(text)
   const isWaiting = text.length > LONG_TEXT_CHARS && text !== rested

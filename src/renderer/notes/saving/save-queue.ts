@@ -8,10 +8,7 @@ import { waitForWords } from './between-words'
 export type NoteSaveSession = { kind: 'clean' } | UnsavedNoteText
 
 export type UnsavedNoteText =
-  /**
-   * Text from the editor. `readHtml` converts it to note HTML only when needed, since a long note takes a
-   * while.
-   */
+  /** Text from the editor. `readHtml` converts it only when needed, since a long note takes a while. */
   | { kind: 'html-dirty'; readHtml: () => string }
   /** Text written as Markdown. Here `readHtml` may throw. */
   | { kind: 'source-dirty'; markdown: string; readHtml: () => string }
@@ -41,7 +38,7 @@ type WhenIdle = (run: () => void) => void
 interface Waiter {
   resolve: () => void
   reject: (error: unknown) => void
-  /** Rejected at the first failure. Other waiters are rejected only after the last quick retry. */
+  /** Whether this waiter is rejected at the first failure, not only after the last quick retry. */
   isInHurry: boolean
 }
 
@@ -92,9 +89,7 @@ export class NoteSaveQueue {
     return this.#drafts.get(sessionId)?.text ?? { kind: 'clean' }
   }
 
-  /**
-   * Takes over a changed text. It is written a second after the first unsaved change, however many follow.
-   */
+  /** Takes over a changed text. It is written a second after the first unsaved change. */
   stage(sessionId: string, text: UnsavedNoteText): void {
     const replaced = this.#drafts.get(sessionId)
     this.#drafts.set(sessionId, {
@@ -121,10 +116,7 @@ export class NoteSaveQueue {
     })
   }
 
-  /**
-   * Writes all unsaved texts now, also those that have failed before. Texts that fail again stay in the
-   * queue.
-   */
+  /** Writes all unsaved texts now, also those that have failed before. Texts that fail again stay. */
   async resume(): Promise<void> {
     await Promise.allSettled([...this.#drafts.keys()].map(sessionId => this.flush(sessionId)))
   }
@@ -194,7 +186,7 @@ export class NoteSaveQueue {
     if ((this.#timers.get(sessionId)?.dueAt ?? Number.POSITIVE_INFINITY) <= dueAt) return
     this.#stopTimer(sessionId)
     const write = () => {
-      // The text was already written because of a flush.
+      // A flush has already written the text.
       if (this.#timers.get(sessionId)?.timer !== timer) return
       this.#timers.delete(sessionId)
       void this.#writeNow(sessionId)
@@ -231,10 +223,7 @@ function markdownAsCode(markdown: string): string {
   return `<pre><code class="language-markdown">${escaped}</code></pre>`
 }
 
-/**
- * Converts an unsaved text to note HTML. Refuses Markdown that would leave the note empty, such as a lone
- * comment.
- */
+/** Converts an unsaved text to note HTML. Refuses Markdown that leaves nothing, such as a lone comment. */
 export function resolveSaveSessionHtml(session: NoteSaveSession): SaveResolution {
   if (session.kind === 'clean') return { ok: true, html: '' }
   if (session.kind === 'html-dirty') return { ok: true, html: session.readHtml() }
@@ -249,10 +238,7 @@ export function resolveSaveSessionHtml(session: NoteSaveSession): SaveResolution
 
 let queue: NoteSaveQueue | undefined
 
-/**
- * The save queue of this page. It keeps running while other screens are shown, and saves everything before
- * the page ends.
- */
+/** The page's save queue. It runs on behind other screens, and saves everything before the page ends. */
 export function getNoteSaveQueue(): NoteSaveQueue {
   if (!queue) {
     const created = new NoteSaveQueue(note => getDesktopApi()!.updateNoteText(note), waitForWords(window))

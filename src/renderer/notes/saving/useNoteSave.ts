@@ -11,9 +11,7 @@ export function useNoteSave(sessionId: string) {
       handleEditorUpdate: (readHtml: () => string) =>
         queue.stage(sessionId, { kind: 'html-dirty', readHtml }),
 
-      /**
-       * The unsaved text as note HTML; `null` when there is none, or it is Markdown that can't be converted.
-       */
+      /** The unsaved text as note HTML; `null` when there is none, or Markdown that can't be converted. */
       peekPendingHtml(): string | null {
         const session = queue.getSession(sessionId)
         const text = resolveSaveSessionHtml(session)

@@ -1,9 +1,7 @@
 import { useEffect, useState } from 'react'
 import { normalizePhraseShortcut, type Phrase } from '#shared/phrases/records'
 
-/**
- * Default input codes by the text of the phrase. The codes of new texts are missing until they are derived.
- */
+/** Default input codes by the text of the phrase. Those of new texts are missing until they are derived. */
 export type DefaultCodes = ReadonlyMap<string, string | null>
 
 export interface InputCodeInfo {
@@ -49,9 +47,7 @@ export function useDefaultCodes(phrases: Phrase[]): DefaultCodes {
   return codes
 }
 
-/**
- * Returns the default code for a text that is being typed. Until the new code is derived, the last one stays.
- */
+/** Returns the default code for a text that is being typed. The last one stays until the next is derived. */
 export function useDefaultCode(text: string): string | null {
   const [code, setCode] = useState<string | null>(null)
   useEffect(() => {

@@ -38,8 +38,7 @@ interface PhraseEditorDialogProps {
 
 /** The dialog in which the user edits a phrase, or adds one or many. */
 export function PhraseEditorDialog({ editor, ...rest }: PhraseEditorDialogProps) {
-  // The closed editor stays rendered while the dialog fades out. `count` gives each new one a state of its
-  // own.
+  // The closed editor stays while the dialog fades out. `count` gives each new one a state of its own.
   const [shown, setShown] = useState({ editor, count: 0 })
   // Demo mode doesn't use the storage, so that its drafts and the user's own stay apart.
   const isDemo = useSnapshot(({ demoMode }) => demoMode.active)

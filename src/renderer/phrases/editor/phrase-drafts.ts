@@ -19,8 +19,7 @@ interface StoredDrafts {
 
 /**
  * Unsaved texts of the phrase editor, by the id of the edited phrase, or `null` for a new phrase. They are
- * stored, so they outlast the application and the sign-in. When another account signs in, its page deletes
- * them.
+ * stored, and survive a restart and a sign-out. When another account signs in, they are deleted.
  */
 export class PhraseDrafts {
   readonly #storage: Storage | null

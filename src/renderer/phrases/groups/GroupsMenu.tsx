@@ -18,9 +18,7 @@ interface GroupsMenuProps {
   onSelect: (filter: PhraseFilter) => void
 }
 
-/**
- * The menu of all groups. It selects the group that the list shows, and moves, renames and deletes groups.
- */
+/** The menu of all groups. It selects the group that the list shows, and moves, renames or deletes groups. */
 export function GroupsMenu({ groups, filter, counts, store, actions, onSelect }: GroupsMenuProps) {
   const { t } = useI18n()
   const { open, toggle, close, containerRef } = useDropdown()

@@ -13,9 +13,7 @@ interface PhraseFiltersProps {
   actions: Pick<PhrasesActions, 'moveGroup'>
 }
 
-/**
- * Selects which phrases the list shows: all, the pinned ones, those without a group or those of one group.
- */
+/** Selects the phrases that the list shows: all, pinned ones, those without a group or of one group. */
 export function PhraseFilters({ state, store, actions }: PhraseFiltersProps) {
   const { snapshot, filter } = state
   const { t } = useI18n()
@@ -29,7 +27,7 @@ export function PhraseFilters({ state, store, actions }: PhraseFiltersProps) {
   )
   return (
     <div className="phrases-filters">
-      {/* biome-ignore lint/a11y/useSemanticElements: a choice, not fields of a form */}
+      {/* biome-ignore lint/a11y/useSemanticElements: these are buttons, not the fields of a form */}
       <div role="group" aria-label={t('常用语')}>
         {tab('all', t('全部'))}
         {tab('pinned', t('已置顶'))}

@@ -35,7 +35,7 @@ export function ReleaseArticle({ note, onCoverMissing }: ReleaseArticleProps) {
       <div
         className="release-notes__body"
         onClick={openOutside}
-        // biome-ignore lint/security/noDangerouslySetInnerHtml: it is sanitized
+        // biome-ignore lint/security/noDangerouslySetInnerHtml: renderSanitizedMarkdown has cleaned it
         dangerouslySetInnerHTML={{ __html: html }}
       />
     </article>

@@ -14,10 +14,7 @@ export type ReleaseNotesAction =
   | { type: 'note.load'; version: string }
   | { type: 'note.loaded'; version: string; note: ReleaseNote | null }
 
-/**
- * A note is loaded only once, unless that failed: "note.load" returns the same object when it has nothing to
- * load.
- */
+/** "note.load" returns the same object when the note is loading or loaded: there is nothing to load. */
 export function releaseNotesReducer(state: ReleaseNotesState, action: ReleaseNotesAction): ReleaseNotesState {
   const { notes } = state
   switch (action.type) {

@@ -4,10 +4,7 @@ import { useDesktopApi } from '../../base/BridgeGate'
 import { useReducerStore } from '../../base/useReducerStore'
 import { releaseNotesReducer } from './release-notes-state'
 
-/**
- * Loads the notes of one version and the list of all versions. Other notes are loaded when the user selects
- * them.
- */
+/** Loads the list of versions and the notes of one. Others are loaded when the user selects them. */
 export function useReleaseNotes(initialVersion: string) {
   const api = useDesktopApi()
   const [state, store] = useReducerStore(
