@@ -1,14 +1,17 @@
 import { Tabs } from 'radix-ui'
 import { useDeferredValue, useEffect, useMemo } from 'react'
+import { useDesktopApi } from '../base/BridgeGate'
 import { useI18n } from '../base/i18n'
-import { useSettings } from '../base/settings-draft/settings'
+import { useSettings, useSettingsDraft } from '../base/settings-draft/settings'
 import { useSnapshot } from '../base/snapshots'
 import { useReducerStore } from '../base/useReducerStore'
+import { useToast } from '../widgets/toasts'
 import { ContactsNamesPanel } from './ContactsNamesPanel'
 import { DictionaryComposer } from './DictionaryComposer'
 import { DictionaryHeader } from './DictionaryHeader'
 import { DictionaryImportDrawer } from './DictionaryImportDrawer'
 import { DictionaryList } from './DictionaryList'
+import { type DictionaryActions, dictionaryActions } from './dictionary-actions'
 import { dictionaryFilterTabs, dictionaryListView, importedContacts } from './dictionary-list'
 import {
   type DictionaryFilter,
@@ -17,7 +20,6 @@ import {
   dictionaryViewReducer,
   INITIAL_DICTIONARY_VIEW,
 } from './dictionary-view-state'
-import { useDictionaryActions } from './useDictionaryActions'
 import '../widgets/list-screen.css'
 
 const HIGHLIGHT_MS = 1400
@@ -79,4 +81,13 @@ function useEndOfHighlight({ key, token }: DictionaryViewState['highlight'], sto
     const timer = setTimeout(() => store.send({ type: 'highlight.clear', token }), HIGHLIGHT_MS)
     return () => clearTimeout(timer)
   }, [key, token, store])
+}
+
+/** Returns the actions of the dictionary screen. They show their errors as toasts. */
+function useDictionaryActions(store: DictionaryViewStore): DictionaryActions {
+  const api = useDesktopApi()
+  const draft = useSettingsDraft()
+  const toast = useToast()
+  const { t } = useI18n()
+  return useMemo(() => dictionaryActions({ api, draft, store, toast, t }), [api, draft, store, toast, t])
 }

@@ -1,6 +1,8 @@
 import { closestCenter, DndContext, PointerSensor, useSensor, useSensors } from '@dnd-kit/core'
 import { SortableContext, sortableKeyboardCoordinates, verticalListSortingStrategy } from '@dnd-kit/sortable'
+import { Pencil, Pin, PinOff, Trash2 } from 'lucide-react'
 import { memo, useCallback, useMemo, useRef } from 'react'
+import type { Translate } from '#shared/i18n/translate'
 import type { Phrase, PhraseGroup } from '#shared/phrases/records'
 import { useI18n } from '../base/i18n'
 import { ListEnd } from '../widgets/ListEnd'
@@ -10,7 +12,6 @@ import type { ContextMenuEntry } from '../widgets/useContextMenu'
 import type { useRowNavigation } from '../widgets/useRowNavigation'
 import { type DefaultCodes, resolveInputCode } from './codes/input-codes'
 import { PhraseRow } from './PhraseRow'
-import { buildPhraseMenu } from './phrase-menu'
 import type { PhrasesPageState, PhrasesPageStore } from './phrases-page-state'
 import type { PhrasesActions } from './usePhrasesActions'
 
@@ -118,3 +119,21 @@ export const PhraseList = memo(function PhraseList(props: PhraseListProps) {
     </>
   )
 })
+
+interface MenuActions extends Pick<PhrasesActions, 'togglePin' | 'remove'> {
+  edit: (phrase: Phrase) => void
+}
+
+/** Returns the entries of a phrase's context menu. */
+function buildPhraseMenu(phrase: Phrase, actions: MenuActions, t: Translate): ContextMenuEntry[] {
+  return [
+    {
+      label: t(phrase.isPinned ? '取消置顶' : '置顶'),
+      icon: phrase.isPinned ? <PinOff /> : <Pin />,
+      onClick: () => actions.togglePin(phrase),
+    },
+    { label: t('编辑'), icon: <Pencil />, onClick: () => actions.edit(phrase) },
+    { kind: 'separator' },
+    { label: t('删除'), icon: <Trash2 />, danger: true, onClick: () => actions.remove(phrase) },
+  ]
+}

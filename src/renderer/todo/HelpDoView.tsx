@@ -1,5 +1,5 @@
 import { Tabs } from 'radix-ui'
-import { useEffect, useEffectEvent, useMemo, useRef } from 'react'
+import { useEffect, useEffectEvent, useMemo, useRef, useState } from 'react'
 import { useI18n } from '../base/i18n'
 import { useReducerStore } from '../base/useReducerStore'
 import { formatTodoDateHeading } from './due-label'
@@ -18,7 +18,6 @@ import { TodoSyncPill } from './TodoSyncPill'
 import { TodoTabs } from './TodoTabs'
 import type { TodoApi } from './todo-link'
 import { buildTodoSections } from './todo-sections'
-import { useNow } from './useNow'
 import { useTodoActions } from './useTodoActions'
 import '../widgets/list-screen.css'
 import './HelpDoView.css'
@@ -105,4 +104,18 @@ function TodoPage({ api, email, opened, onOpened }: HelpDoViewProps) {
       )}
     </section>
   )
+}
+
+const MINUTE_MS = 60_000
+
+/** Returns the current time, updated every minute. */
+function useNow(): number {
+  const [now, setNow] = useState(Date.now)
+  useEffect(() => {
+    const update = () => setNow(Date.now())
+    update()
+    const timer = setInterval(update, MINUTE_MS)
+    return () => clearInterval(timer)
+  }, [])
+  return now
 }

@@ -4,10 +4,9 @@ import { parseTodoNotes, type TodoSubtask, toggleSubtaskLine } from '#shared/tod
 import type { LocalTodo } from '#shared/todo/records'
 import { useI18n } from '../base/i18n'
 import { PlainButton } from '../widgets/Button'
-import { todoDueLabel } from './due-label'
+import { type TodoDueLabel, todoDueLabel } from './due-label'
 import type { Disclosure, HelpDoPageStore } from './page-state'
 import { TodoCheckButton } from './TodoCheckButton'
-import { TodoScheduleLabel } from './TodoScheduleLabel'
 import type { TodoActions } from './useTodoActions'
 import './TodoRow.css'
 
@@ -88,3 +87,14 @@ export const TodoRow = memo(function TodoRow(props: TodoRowProps) {
     </li>
   )
 })
+
+/** Shows when a to-do is due. */
+function TodoScheduleLabel({ due }: { due: TodoDueLabel }) {
+  const { t } = useI18n()
+  if (due.kind === 'none') return null
+  return (
+    <span className="todo-schedule" data-kind={due.kind}>
+      {due.kind === 'tomorrow' ? t('明天') : due.label}
+    </span>
+  )
+}

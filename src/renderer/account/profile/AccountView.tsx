@@ -2,13 +2,13 @@ import { useEffect, useMemo } from 'react'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
 import { useReducerStore } from '../../base/useReducerStore'
+import { Spinner } from '../../widgets/Spinner'
 import { useToast } from '../../widgets/toasts'
 import { useEverySecond } from '../useEverySecond'
 import { accountActions } from './account-actions'
 import { accountViewReducer, INITIAL_ACCOUNT_VIEW } from './account-view-state'
 import { DevicesGroup } from './DevicesGroup'
 import { ProfileGroup } from './ProfileGroup'
-import { useStickyLoadingToast } from './useStickyLoadingToast'
 import './AccountView.css'
 
 /** The account screen: the user's profile, and the devices on which they are signed in. */
@@ -35,4 +35,23 @@ export function AccountView() {
       />
     </>
   )
+}
+
+/** Loading that finishes within this time shows no toast. */
+const NOTICEABLE_MS = 300
+
+/** Shows a toast for as long as something is loading. */
+function useStickyLoadingToast(isLoading: boolean, text: string): void {
+  const toast = useToast()
+  useEffect(() => {
+    if (!isLoading) return
+    let id: number | undefined
+    const timer = setTimeout(() => {
+      id = toast.show(text, { closable: false, icon: <Spinner /> })
+    }, NOTICEABLE_MS)
+    return () => {
+      clearTimeout(timer)
+      if (id !== undefined) toast.dismiss(id)
+    }
+  }, [isLoading, text, toast])
 }

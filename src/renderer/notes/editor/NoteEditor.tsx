@@ -1,3 +1,4 @@
+import type { Editor } from '@tiptap/core'
 import { useEffect, useEffectEvent, useLayoutEffect, useRef, useState } from 'react'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
@@ -9,7 +10,6 @@ import { attachmentFailureText } from './insert-attachment'
 import type { KeptEditors } from './kept-editors'
 import { NoteBubbleMenu, type SelectionHandlers } from './NoteBubbleMenu'
 import { type OpenEditor, openEditor } from './open-editor'
-import { showSelectionHigher } from './show-selection-higher'
 import { useAttachmentMenu } from './useAttachmentMenu'
 import './NoteEditor.css'
 
@@ -121,4 +121,17 @@ function OpenNoteEditor({
       <ContextMenu state={attachmentMenu.state} onClose={attachmentMenu.close} />
     </div>
   )
+}
+
+const LOWEST_SHARE = 0.4
+const ROOM_ABOVE = 80
+
+/** Scrolls the selection up when it is low on the page, to make room for what will be shown below it. */
+function showSelectionHigher({ view, state }: Editor): void {
+  const { from, empty } = state.selection
+  const body = view.dom.closest('.hv__detail-body')
+  if (empty || !body) return
+  const { top, height } = body.getBoundingClientRect()
+  const distance = view.coordsAtPos(from).top - top
+  if (distance > height * LOWEST_SHARE) body.scrollBy({ top: distance - ROOM_ABOVE, behavior: 'smooth' })
 }

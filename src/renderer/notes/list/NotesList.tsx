@@ -1,4 +1,13 @@
-import { type KeyboardEvent, type MouseEvent, type ReactNode, useCallback, useMemo } from 'react'
+import {
+  type KeyboardEvent,
+  type MouseEvent,
+  type ReactNode,
+  useCallback,
+  useEffect,
+  useEffectEvent,
+  useMemo,
+  useRef,
+} from 'react'
 import type { FolderEntry, NoteEntry } from '#shared/notes/records'
 import { WELCOME_NOTE_ID } from '#shared/notes/requests'
 import { useI18n } from '../../base/i18n'
@@ -15,7 +24,6 @@ import { ListToolbar } from './ListToolbar'
 import type { NoteListRecord } from './list-index'
 import { NoteRow } from './NoteRow'
 import { buildNoteMenu } from './note-menu'
-import { useFocusOnReturn } from './useFocusOnReturn'
 import { useNoteList } from './useNoteList'
 import type { Trash } from './useTrash'
 import './NotesList.css'
@@ -126,3 +134,15 @@ export function NotesList(props: NotesListProps) {
 }
 
 const NONE: NoteEntry[] = []
+
+/** Calls `focus` when the list returns from an open note, since the focused element was part of that. */
+function useFocusOnReturn(focus: () => void): void {
+  const hasLeft = useRef(false)
+  const returnFocus = useEffectEvent(focus)
+  useEffect(() => {
+    if (hasLeft.current && document.activeElement === document.body) returnFocus()
+    return () => {
+      hasLeft.current = true
+    }
+  }, [])
+}

@@ -10,7 +10,7 @@ import { SegmentedControl } from '../../widgets/SegmentedControl'
 import { Select } from '../../widgets/Select'
 import type { EditorMode, PhrasesDialog } from '../phrases-page-state'
 import type { PhrasesActions } from '../usePhrasesActions'
-import { BatchPreview } from './BatchPreview'
+import { parseBatchPhrases } from './batch-lines'
 import { InputCodeField } from './InputCodeField'
 import { PhraseDrafts } from './phrase-drafts'
 import {
@@ -181,5 +181,17 @@ function OpenEditor(props: OpenEditorProps) {
         )}
       </div>
     </Dialog>
+  )
+}
+
+/** Says how many phrases the typed lines will add. */
+function BatchPreview({ lines }: { lines: string }) {
+  const { t } = useI18n()
+  const { items, skippedInvalid } = parseBatchPhrases(lines)
+  return (
+    <p className="phrase-editor__preview">
+      {t('将添加 {{count}} 条常用语', { count: items.length })}
+      {skippedInvalid > 0 && ` · ${t('已跳过 {{count}} 条无效项', { count: skippedInvalid })}`}
+    </p>
   )
 }
