@@ -7,8 +7,7 @@ import './styles/base.css'
 
 silenceConsole()
 prepareDocument(location)
-// In a transition, React waits for the window's code before it renders. A fallback, even an empty one, would
-// stay visible for at least 300 ms.
+// In a transition, React waits for the window's code. Any fallback would stay visible for at least 300 ms.
 startTransition(() =>
   createRoot(document.getElementById('root')!).render(
     <RootErrorBoundary>

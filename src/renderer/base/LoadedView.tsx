@@ -1,10 +1,7 @@
 import { type ComponentType, lazy, useState } from 'react'
 import { loadedCode } from './loaded-code'
 
-/**
- * The code of a view. It is loaded when the view is first shown, or earlier when the user is about to open
- * it.
- */
+/** The code of a view. It is loaded when the view is first shown, or when the user is about to open it. */
 export class ViewCode {
   readonly load: () => Promise<{ default: ComponentType }>
   readonly #lazyView: ComponentType
@@ -26,10 +23,7 @@ export class ViewCode {
   }
 }
 
-/**
- * Renders a view. React delays what it had to wait for (`lazy`) by a third of a second, so code that has
- * already been loaded is rendered directly.
- */
+/** Renders a view: directly if its code is loaded, since React delays `lazy` code by a third of a second. */
 export function LoadedView({ code }: { code: ViewCode }) {
   const [View] = useState(() => code.view)
   return <View />

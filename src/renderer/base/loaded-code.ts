@@ -1,12 +1,7 @@
-/**
- * Thrown when a file of the page's code can't be loaded. Chromium remembers the failure, so only reloading
- * the page can try again.
- */
+/** Thrown when code of the page can't be loaded. Chromium remembers that, so only a reload can try again. */
 export class CodeNotLoaded extends Error {}
 
-/**
- * Wraps a loader for React's `lazy`, so that a failure to load the code differs from an error in that code.
- */
+/** Wraps a loader for React's `lazy`, so that a failure to load code differs from an error in that code. */
 export function loadedCode<Module>(load: () => Promise<Module>): () => Promise<Module> {
   return () =>
     load().catch(error => {

@@ -28,10 +28,7 @@ interface SnapshotGateProps {
   children: ReactNode
 }
 
-/**
- * Renders a window in the user's language once its first snapshot has arrived, and keeps the snapshot up to
- * date.
- */
+/** Renders a window in the user's language from its first snapshot on, and keeps the snapshot up to date. */
 export function SnapshotGate({ failureText, takeIn = () => true, children }: SnapshotGateProps) {
   const api = useDesktopApi()
   const [snapshots] = useState(() => new SnapshotStore())
@@ -64,7 +61,7 @@ function LocalizedContent({ children }: { children: ReactNode }) {
  *     const { email } = useSnapshot(snapshot => snapshot.auth)
  *
  * Only select members here, and do slow work, such as sorting them, in `useMemo`. Pass the result through
- * `useDeferredValue` if it shows a screen that has to be loaded first, or renders so much that typing would lag.
+ * `useDeferredValue` if it shows a screen that has to be loaded first, or if rendering it would delay typing.
  */
 export function useSnapshot<Selected>(select: (snapshot: AppSnapshot) => Selected): Selected {
   const snapshots = useContext(SnapshotContext)

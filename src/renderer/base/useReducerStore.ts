@@ -3,18 +3,13 @@ import { useState, useSyncExternalStore } from 'react'
 export interface ReducerStore<State, Action> {
   read: () => State
   subscribe: (listener: () => void) => () => void
-  /**
-   * Returns whether the action changed the state. A page starts a task only if its reducer accepted the
-   * action.
-   */
+  /** Returns false if the reducer refused the action: the state is unchanged, and the page starts no task. */
   send: (action: Action) => boolean
 }
 
 type Reducer<State, Action> = (state: State, action: Action) => State
 
-/**
- * State of a page for asynchronous tasks, which can read and change it at any time, not only while rendering.
- */
+/** State of a page for asynchronous tasks: they can read and change it at any time, not only in a render. */
 export function useReducerStore<State, Action>(
   init: () => State,
   reducer: Reducer<State, Action>,
@@ -44,7 +39,7 @@ export function createReducerStore<State, Action>(
   }
 }
 
-/** Returns the same object if the change makes no difference. That is how a reducer refuses an action. */
+/** Applies a change to the state. If nothing changes, the same object is returned: the action is refused. */
 export function changed<State extends object>(state: State, change: Partial<NoInfer<State>>): State {
   const names = Object.keys(change) as (keyof State)[]
   return names.every(name => Object.is(state[name], change[name])) ? state : { ...state, ...change }

@@ -1,9 +1,6 @@
 import { useEffect, useState } from 'react'
 
-/**
- * The start of the current day. In a window that was left open overnight, it is updated when the window gets
- * the focus.
- */
+/** The start of the current day. A window that was open overnight updates it when it gets the focus. */
 export function useToday(): number {
   const [today, setToday] = useState(startOfToday)
   useEffect(() => {

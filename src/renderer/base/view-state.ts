@@ -4,34 +4,22 @@ const ShownContext = createContext(true)
 const CreationContext = createContext(0)
 const RequestedTabContext = createContext<{ settingsTab?: string }>({})
 
-/**
- * With these, the main window tells each view whether it is shown, how often the user has requested a new
- * item, and which settings tab to open.
- */
+/** With these, the main window tells each view whether it is shown, and what the user requests of it. */
 export const ViewShownProvider = ShownContext.Provider
 export const ViewCreationProvider = CreationContext.Provider
 export const RequestedTabProvider = RequestedTabContext.Provider
 
-/**
- * False while another view is shown. A view that keeps working while it is hidden uses this to close its
- * menus.
- */
+/** False while another view is shown. A view that keeps working while it is hidden then closes its menus. */
 export function useIsViewShown(): boolean {
   return useContext(ShownContext)
 }
 
-/**
- * A counter that grows each time the user requests a new item of this view from elsewhere, such as the
- * sidebar. It begins at 0.
- */
+/** Counts how often the user has requested a new item of this view from elsewhere, such as the sidebar. */
 export function useCreationRequests(): number {
   return useContext(CreationContext)
 }
 
-/**
- * The settings tab that the user has requested from elsewhere, if any. Each request is a new object, even for
- * the same tab.
- */
+/** The settings tab requested from elsewhere, if any. Each request is a new object, even for the same tab. */
 export function useRequestedTab(): { settingsTab?: string } {
   return useContext(RequestedTabContext)
 }

@@ -7,10 +7,7 @@ import { ListEnd } from '../widgets/ListEnd'
 import { CapsulePill } from './CapsulePill'
 import type { useNoteDrag } from './note-drag'
 
-/**
- * Number of notes that are rendered at first and at each scroll to the end. It is more than any screen has
- * room for.
- */
+/** Number of notes rendered at first and at each scroll to the end. No screen has room for so many. */
 const PORTION = 50
 
 interface CapsuleListProps {
@@ -34,8 +31,7 @@ export function CapsuleList(props: CapsuleListProps) {
   const selected = notes.findIndex(({ sessionId }) => sessionId === selectedId)
   const drawn = Math.max(reached, selected + PORTION)
 
-  // An opening capsule starts at the top of the list, or at the selected note, which new notes may have moved
-  // down meanwhile.
+  // The capsule opens at the top, or at the selected note, which new notes may have moved down meanwhile.
   useLayoutEffect(() => {
     const list = ref.current!
     if (isHidden) list.scrollTop = 0

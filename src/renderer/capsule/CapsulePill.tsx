@@ -17,10 +17,7 @@ interface CapsulePillProps {
   onCollapse: () => void
 }
 
-/**
- * Only this many characters of the first line are rendered. The capsule has room for fewer, and the browser
- * would measure all of a long line.
- */
+/** The first line is cut to this length, which is more than fits: a longer one is slow to measure. */
 const LINE_LENGTH = 120
 
 const isOnButton = ({ target }: MouseEvent) => (target as Element).closest('button') !== null

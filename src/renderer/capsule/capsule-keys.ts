@@ -36,8 +36,7 @@ export function useCapsuleKeys(
     if (key !== 'Enter') return copyNote(selected)
     // Right after opening, the status is "unavailable": it isn't known yet whether the target takes text.
     const mayTakeText = capsule.targetStatus === 'editable' || capsule.targetStatus === 'unavailable'
-    // Not awaited, since a slow application can take a while to insert the text, and later keys would have to
-    // wait for it.
+    // Not awaited: later keys would have to wait for an application that is slow to insert the text.
     if (mayTakeText) void api.insertNoteToCapturedTarget(selected.sessionId).catch(() => {})
   })
 
@@ -45,8 +44,7 @@ export function useCapsuleKeys(
   useWindowEvent('mousedown', event => {
     if ((event.target as Element).closest('button')) event.preventDefault()
   })
-  // If another window gets the release of Enter, the browser reports the next press as a repetition. So
-  // forget that the key was held.
+  // After another window got the release of Enter, the browser would take the next press for a repetition.
   useWindowEvent('blur', () => (isEnterHeld.current = false))
   useWindowEvent('keydown', event => {
     const { key, shiftKey, repeat } = event

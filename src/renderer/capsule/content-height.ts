@@ -24,8 +24,7 @@ export function useContentHeight(
       reported.current = height
       void api.updateCapsuleContentHeight(height)
     }
-    // Reported before the first frame, so that the window appears in the right size. During the animation the
-    // size stays.
+    // Reports the height before the first frame, for the right window size, and not during the animation.
     if (phase === 'entering') return report()
 
     let frame = 0

@@ -22,10 +22,7 @@ const MOTIONS = {
   leaving: { id: 'capsule-slide-out', to: AWAY, duration: 260, easing: 'cubic-bezier(0.4, 0, 1, 1)' },
 }
 
-/**
- * Animates the panel in and out, starting from its current position, and reports the first frame and the end
- * to the main process.
- */
+/** Animates the panel in and out from its current position, and reports the first frame and the end. */
 export function usePanelMotion(
   panel: RefObject<HTMLElement | null>,
   phase: PanelPhase,
@@ -64,10 +61,7 @@ export function usePanelMotion(
   }, [api, phase, transitionId])
 }
 
-/**
- * Measures the frames of an animation. Call the returned function at its end to send the report; further
- * calls do nothing.
- */
+/** Measures an animation's frames until the returned function is called, which sends the report once. */
 function measureMotion(
   api: Pick<DesktopApi, 'reportCapsuleFirstFrame' | 'reportCapsuleTransitionEnd'>,
   phase: CapsuleMotionReport['phase'],
@@ -85,8 +79,7 @@ function measureMotion(
   }
   const countFrame = () => {
     const now = performance.now()
-    // A frame is on the screen when the next one begins. The main process waits for this report before it
-    // shows the window.
+    // A frame is on the screen when the next one begins. The window is shown only after this report.
     if (frameDeltas.length === 1) reportSeen()
     frameDeltas.push(now - latest)
     latest = now

@@ -3,7 +3,7 @@ import type { CapsuleWindowSnapshot } from '#shared/snapshot/records'
 
 export type PanelPhase = 'hidden' | 'entering' | 'visible' | 'leaving'
 
-/** Duration of the panel's animation, in and out. */
+/** Duration of the phases `entering` and `leaving`. The panel's animations end within it. */
 const MOTION_MS = 300
 
 export function nextPanelPhase(

@@ -4,10 +4,7 @@ import { measureNoticeBubble } from '../widgets/overlay-bubbles'
 
 const NOTICE_MS = 4000
 
-/**
- * Shows notices of the parallel search. The outside sites cover this page, so the notices are drawn by the
- * overlay, a window above the sites.
- */
+/** Shows notices in the parallel search: drawn by a window above the outside sites, which cover the page. */
 export function DealerGlobalNoticeBridge() {
   const api = useDesktopApi()
   useEffect(() => {

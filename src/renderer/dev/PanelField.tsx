@@ -8,10 +8,7 @@ interface PanelFieldProps extends Omit<ComponentProps<'input'>, 'onChange'> {
   onChange: (text: string) => void
 }
 
-/**
- * A text or number field that reports every keystroke. It accepts incomplete numbers, since the sections
- * check the text themselves.
- */
+/** A field that reports every keystroke, even for incomplete numbers: the sections check the text. */
 export function PanelField({ onChange, type, ...rest }: PanelFieldProps) {
   const isNumber = type === 'number'
   return (
@@ -20,8 +17,7 @@ export function PanelField({ onChange, type, ...rest }: PanelFieldProps) {
       className={classNames('setting-input', isNumber && 'setting-input--sm')}
       aria-describedby={use(ControlHint)}
       onChange={event => onChange(event.target.value)}
-      // Turning the mouse wheel would change the number: without the focus, the field lets the page scroll
-      // instead.
+      // The mouse wheel would change the number: without the focus, the field lets the page scroll instead.
       onWheel={isNumber ? event => event.currentTarget.blur() : undefined}
       {...rest}
     />

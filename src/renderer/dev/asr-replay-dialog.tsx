@@ -33,9 +33,7 @@ interface AsrReplayDialogProps {
   onClose: () => void
 }
 
-/**
- * Replays a recording several times through the speech recognition, to test how the timing affects the text.
- */
+/** Replays a recording several times through the speech recognition, to test how timing affects the text. */
 export function AsrReplayDialog({ sessionId, text, onClose }: AsrReplayDialogProps) {
   const { t } = useI18n()
   const startButton = useRef<HTMLButtonElement>(null)

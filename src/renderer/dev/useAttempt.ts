@@ -1,10 +1,7 @@
 import { useState } from 'react'
 import { useToast } from '../widgets/toasts'
 
-/**
- * Runs a request to the main process. If it fails, the error is logged, and the text `failure`, if any, is
- * shown in a toast.
- */
+/** Runs a request to the main process. If it fails, logs the error and shows the text `failure`, if any. */
 export function useAttempt() {
   const toast = useToast()
   const [isRunning, setRunning] = useState(false)

@@ -30,10 +30,7 @@ const QUESTIONS: Record<DesktopQuestion, { Icon: LucideIcon; benefit: string; an
   },
 }
 
-/**
- * Explains what the desktop asks before Nuvra can react to hotkeys and insert text, with a button that brings
- * up the desktop's questions.
- */
+/** Explains what the desktop will ask so that hotkeys and text insertion work, with a button to ask now. */
 export function DesktopQuestions({ title }: { title?: string }) {
   const { t } = useI18n()
   const { questions = [], accessibility } = useSnapshot(({ permissions }) => permissions)

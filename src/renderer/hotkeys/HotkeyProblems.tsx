@@ -7,7 +7,7 @@ import { formatAccelerator } from './format-accelerator'
 import { GLOBAL_HOTKEYS, hotkeyRefusal, withHotkey } from './hotkey-change'
 import './HotkeyProblems.css'
 
-/** A hotkey that no input method consumes, except while it is composing a word. */
+/** A hotkey that no input method consumes, except while a word is being composed. */
 const HEARD_HOTKEY = 'Alt+Shift+Space'
 
 /** Explains why a chosen hotkey doesn't work: another program uses it, or the keyboard lacks the key. */

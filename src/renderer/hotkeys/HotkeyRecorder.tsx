@@ -28,10 +28,7 @@ export interface HotkeyRecorderControls {
 
 interface HotkeyRecorderProps {
   value: string
-  /**
-   * Called with each hotkey that the user presses. Returns false if it can't be used, after telling the user
-   * why.
-   */
+  /** Called with each pressed hotkey. Returns false if it can't be used, after telling the user why. */
   mayHave: (accelerator: string) => boolean
   /**
    * Called with the new hotkey, or with an empty text to clear it. After a recording, the registered hotkeys
@@ -50,10 +47,7 @@ interface HotkeyRecorderProps {
   ref?: Ref<HotkeyRecorderControls>
 }
 
-/**
- * A button that shows a hotkey. Pressing it starts the recording of another one. The parent component has to
- * save the new hotkey.
- */
+/** A button that shows a hotkey and, when pressed, records another one, which the parent has to save. */
 export function HotkeyRecorder({
   value,
   mayHave,

@@ -13,10 +13,7 @@ interface HotkeySettingProps {
   emptyLabel?: string
 }
 
-/**
- * The control for one of the hotkeys in the settings. A new hotkey is saved at once. If it can't be used, a
- * toast says why.
- */
+/** Changes one of the hotkeys in the settings at once. If a hotkey can't be used, a toast says why. */
 export function HotkeySetting({ name, allowEmpty = true, ...rest }: HotkeySettingProps) {
   const { t } = useI18n()
   const toast = useToast()

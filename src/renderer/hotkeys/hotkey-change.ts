@@ -44,10 +44,7 @@ export function hotkeyRefusal(
   return isCapsule ? '快速笔记快捷键不能与语音输入或其他快捷键相同' : '快捷键不能与其他快捷键相同'
 }
 
-/**
- * Returns the settings with a changed hotkey. If a global hotkey takes over the key of an action, that action
- * is left without one.
- */
+/** Returns the settings with a changed hotkey. An action loses its key if a global hotkey takes it over. */
 export function withHotkey<Settings extends HotkeySettings>(
   settings: Settings,
   name: HotkeySettingName,

@@ -1,10 +1,7 @@
 import { beforeEach, expect, test, vi } from 'vitest'
 import { HotkeyRecording, type RecordingOwner } from './hotkey-recording'
 
-/**
- * Creates a recorder with functions to press keys. `events` lists what the recorder requests and reports, in
- * this order.
- */
+/** Opens a recorder with functions to press keys. `events` lists in order what it requests and reports. */
 function openRecorder({
   isMac = false,
   scope = 'global' as RecordingOwner['scope'],

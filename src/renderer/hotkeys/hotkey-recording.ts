@@ -82,10 +82,7 @@ export class HotkeyRecording {
     }
   }
 
-  /**
-   * Called when the control loses the focus. Cancels the recording, unless a key is still held down: then
-   * that key is recorded.
-   */
+  /** Cancels the recording when the control loses the focus, unless a key is held, which is then recorded. */
   leave = (): void => {
     if (!this.#heldKey) this.cancel()
   }
@@ -148,10 +145,7 @@ export class HotkeyRecording {
     this.#owner.finished()
   }
 
-  /**
-   * Asks the user before the hotkey takes over a key that they need for something else. Resolves to true if
-   * they agree, or if nothing is lost.
-   */
+  /** Asks the user before the hotkey takes over a key that they need. True if they agree or lose nothing. */
   async #isWanted(accelerator: string, check: HotkeyVerdict): Promise<boolean> {
     const loss = lossBy(accelerator, this.#owner.scope, check)
     if (!loss) return true

@@ -1,7 +1,4 @@
-/**
- * The character that each key types without modifiers, by the key's code, which stands for its position on
- * the keyboard.
- */
+/** The character that each key types without modifiers, by the key's code (its place on the keyboard). */
 export type PrintedKeys = Pick<ReadonlyMap<string, string>, 'get'>
 
 declare global {
@@ -11,10 +8,7 @@ declare global {
   }
 }
 
-/**
- * Reads the characters of the keys in the user's current keyboard layout. Empty when the browser can't tell
- * them.
- */
+/** Reads the characters of the keys in the current keyboard layout. Empty when the browser can't tell. */
 export async function readPrintedKeys(): Promise<PrintedKeys> {
   const printedKeys = await navigator.keyboard?.getLayoutMap().catch(() => null)
   return printedKeys ?? new Map()

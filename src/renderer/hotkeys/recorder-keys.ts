@@ -1,5 +1,4 @@
-// Turns keyboard events of the page into hotkeys. On macOS, the runtime program reports the hotkeys that the
-// user records.
+// Turns keyboard events of the page into hotkeys. On macOS, the runtime program reports the hotkeys.
 import { type BareHotkey, resolveHotkeyKeyName } from '#shared/hotkeys/grammar'
 import type { PrintedKeys } from './printed-keys'
 
@@ -37,8 +36,8 @@ export function acceleratorFromKeyEvent(event: PressedKey, printedKeys: PrintedK
 }
 
 /**
- * The letter or digit on a key. If the key has another character, such as a Cyrillic letter, it is the one
- * that a US keyboard has in this place.
+ * The letter or digit on a key. For a key with another character, such as a Cyrillic letter, the one that a
+ * US keyboard has in its place.
  */
 export function letterOfKey({ code, key }: Pick<PressedKey, 'code' | 'key'>): string | undefined {
   return /^[a-z]$/i.test(key) ? key.toUpperCase() : /^(?:Key|Digit)(.)$/.exec(code)?.[1]

@@ -12,10 +12,7 @@ export type SilencingApi = Pick<
 const requests = new Mutex()
 let recorders = 0
 
-/**
- * Disables the registered hotkeys. On macOS, the runtime program then reports the pressed keys; if it
- * can't, this throws.
- */
+/** Disables the registered hotkeys. On macOS, throws if the runtime program can't report the pressed keys. */
 export async function silenceHotkeys(api: SilencingApi, isMac: boolean): Promise<void> {
   recorders += 1
   await requests.runExclusive(async () => {

@@ -4,10 +4,7 @@ const POLL_PERIOD_MS = 67
 
 type PageVisibility = Pick<Document, 'hidden' | 'addEventListener' | 'removeEventListener'>
 
-/**
- * Requests the sound level every 67 ms while the page is visible, one request at a time. Returns the function
- * that stops it.
- */
+/** Reads the sound level every 67 ms, one request at a time, while the page is visible, until stopped. */
 export function pollLevels(
   read: () => Promise<AudioLevels>,
   onLevel: (level: number) => void,

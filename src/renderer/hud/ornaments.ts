@@ -1,7 +1,5 @@
 const TICK_MS = 100
-/**
- * A glow changes slowly, so it needs fewer steps than other animations. Each step makes the browser render.
- */
+/** A glow changes slowly and needs fewer steps than other animations. Each step makes the browser render. */
 const GLOW_STEP_MS = 2 * TICK_MS
 
 /** Moves the paused animations inside an element on by a timer, as long as the element is in the page. */

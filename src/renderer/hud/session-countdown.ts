@@ -3,10 +3,7 @@ import type { DictationSession } from '#shared/dictation/records'
 const WARNING_SECONDS = 20
 const ENDING_SECONDS = 10
 
-/**
- * How close a recording is to its time limit. `changesAt` is the time at which that changes next, in
- * milliseconds since 1970.
- */
+/** How close a recording is to its time limit. `changesAt`: when that changes next, in ms since 1970. */
 export type SessionCountdown =
   | { phase: 'unlimited' | 'ending'; changesAt: null }
   | { phase: 'before-warning'; changesAt: number }

@@ -2,10 +2,7 @@ import type { ReactNode } from 'react'
 import { useIsWatched } from './useIsWatched'
 import './DemoStage.css'
 
-/**
- * A frame for animated demonstrations. They play while the user is watching; otherwise they show their last
- * frame.
- */
+/** A frame for animated demonstrations. While the user isn't watching, they show their last frame. */
 export function DemoStage({ children }: { children: ReactNode }) {
   return (
     <div className="demo-stage" data-still={!useIsWatched() || undefined}>

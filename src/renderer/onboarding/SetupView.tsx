@@ -44,8 +44,7 @@ export function SetupView({ onComplete }: { onComplete: () => void }) {
   const permissions = useSnapshot(snapshot => snapshot.permissions)
   const steps = permissions.isAskedByDesktop ? [...STEPS, DESKTOP_STEP] : STEPS
   const [reached, setStep] = useState(1)
-  // There can be fewer steps for a moment: while the runtime program restarts, it isn't known whether the
-  // desktop asks for permission.
+  // While the runtime program restarts, it isn't known whether the desktop asks: its step is missing then.
   const step = Math.min(reached, steps.length)
   useRefreshing()
 
@@ -54,7 +53,7 @@ export function SetupView({ onComplete }: { onComplete: () => void }) {
   const lacksPermission = useSnapshot(lacksDesktopPermission)
   return (
     <StagedPage stage={<Stage />} corner={<StepProgress step={step} count={steps.length} />}>
-      {/* The focus stays on the button, so screen readers announce the title of the new step. */}
+      {/* Screen readers announce the title of the new step, since the focus stays on the button. */}
       <div aria-live="polite">
         <h1 key={step} className="staged-page__step setup__title">
           {t(title)}
@@ -87,10 +86,7 @@ function isPermitted({ microphone, accessibility }: PermissionReport): boolean {
   return microphone === 'granted' && (!IS_MAC || accessibility === 'granted')
 }
 
-/**
- * Checks the permissions every two seconds: the system doesn't report it when the user changes them in its
- * settings.
- */
+/** Checks the permissions every two seconds: no event reports a change in the system's settings. */
 function useRefreshing(): void {
   const refresh = useRefresh()
   useEffect(() => {

@@ -6,10 +6,7 @@ import { useIsWatched } from './useIsWatched'
 import { welcomeKeys } from './welcome-keys'
 import './WelcomeDemo.css'
 
-/**
- * An animation of a dictation: a key is pressed, pressed again, and the text appears. It shows the user's own
- * hotkey.
- */
+/** An animation of a dictation: the user's own hotkey is pressed, pressed again, and the text appears. */
 export function WelcomeDemo() {
   const { t } = useI18n()
   const hotkey = useSettings(settings => settings.hotkey || settings.hotkeySecondary)

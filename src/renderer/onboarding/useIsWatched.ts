@@ -1,10 +1,7 @@
 import { useEffect, useState } from 'react'
 import { useWindowEvent } from '../widgets/useWindowEvent'
 
-/**
- * Demonstrations stop after this time. The user has seen them by then, and they would go on using the
- * battery.
- */
+/** Demonstrations stop after this time: the user has seen them, and they would go on using the battery. */
 const PLAYING_TIME_MS = 24_000
 
 /** True while the window has the focus, for at most 24 seconds. Demonstrations play only then. */

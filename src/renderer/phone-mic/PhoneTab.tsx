@@ -20,10 +20,7 @@ export function PhoneTab() {
   return (
     <>
       <PhoneApplication url={iphoneAppUrl} />
-      {/*
-       * If the phone application isn't available, the switch is shown only while it is on, so that the user
-       * can turn it off.
-       */}
+      {/* Without the phone application, the switch is there only while it is on, to turn it off. */}
       {(iphoneAppUrl || enabled) && <PhoneMicSettingsPanel phoneMic={phoneMic} hasWatches={hasWatches} />}
       {devices.length > 0 && <PairedDevices devices={devices} hasWatches={hasWatches} />}
     </>

@@ -23,10 +23,7 @@ export function pairingReducer(state: PairingState, action: PairingAction): Pair
     : { status: 'failed', requestId }
 }
 
-/**
- * A pairing code is replaced this long before it expires, so that a user who has just scanned it still has
- * time to confirm.
- */
+/** A pairing code is replaced this long before it expires, to leave the user time to confirm after a scan. */
 const PAIRING_REFRESH_LEAD_MS = 10_000
 const PAIRING_RETRY_MS = 15_000
 

@@ -43,8 +43,7 @@ export function SettingsView({ panels }: { panels: readonly SettingsPanel[] }) {
     if (request.settingsTab) select(find(request.settingsTab))
   }, [request])
 
-  // If no visible element has the focus, as after a shortcut, the selected tab gets it, so that the arrow
-  // keys work.
+  // If no visible element has the focus, as after a shortcut, the selected tab gets it, for the arrow keys.
   useEffect(() => {
     const { activeElement, body } = document
     if (activeElement !== body && activeElement?.checkVisibility()) return
@@ -114,10 +113,7 @@ export function SettingsView({ panels }: { panels: readonly SettingsPanel[] }) {
           {panels.map(({ id, code }) => (
             <RetainedView key={id} active={id === selected.id}>
               <ViewShownProvider value={isShown && id === selected.id}>
-                {/*
-                 * Each account gets a new panel, so that data loaded or typed for one is never shown to the
-                 * next.
-                 */}
+                {/* A new panel for each account: data loaded or typed for one is never shown to the next. */}
                 <LoadedView key={id === 'account' ? account : undefined} code={code} />
               </ViewShownProvider>
             </RetainedView>

@@ -9,8 +9,8 @@ import { Button } from '../widgets/Button'
 import { Dialog } from '../widgets/Dialog'
 
 /**
- * On some desktops, hotkeys work only after the desktop has asked the user. Users who did the set-up on
- * another desktop see this dialog once.
+ * Shown once to users who did the set-up on another desktop: on this one, hotkeys work only after the desktop
+ * has asked for permission.
  */
 export function DesktopQuestionsDialog() {
   const { t } = useI18n()

@@ -49,8 +49,7 @@ function Screens() {
   const draft = useSettingsDraft()
   const [logoutReason, clearLogoutReason] = useForcedLogout()
   const isUpdateRequired = useSnapshot(({ update }) => update.updateRequired)
-  // Deferred: after the sign-in, the last screen stays until the first view can be rendered, without a
-  // loading indicator.
+  // Deferred: after the sign-in, the last screen stays until the first view is ready, without a spinner.
   const isSignedIn = useDeferredValue(useSnapshot(({ auth }) => auth.status === 'authenticated'))
   const isUnprepared = useDeferredValue(useSettings(needsSetup))
   const isAskedByDesktop = useSnapshot(({ permissions }) => permissions.isAskedByDesktop)

@@ -7,10 +7,7 @@ interface RootErrorBoundaryState {
   message: string | null
 }
 
-/**
- * Shows an error in place of the window's content if rendering fails outside of the views. It stays until the
- * window is reloaded.
- */
+/** Shows an error, until the window is reloaded, if rendering fails outside of the views. */
 export class RootErrorBoundary extends Component<{ children: ReactNode }, RootErrorBoundaryState> {
   override state: RootErrorBoundaryState = { message: null }
 

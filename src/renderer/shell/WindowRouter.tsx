@@ -2,10 +2,7 @@ import { type ComponentType, lazy } from 'react'
 
 type LoadRoot = () => Promise<{ default: ComponentType }>
 
-/**
- * The root component of each window. The first one whose word is in the page's hash is used. Each root loads
- * only the code that its window needs.
- */
+/** Each window's root component, by the first word that is in the page's hash. It loads only its own code. */
 const ROOTS: [word: string, load: LoadRoot][] = [
   ['capsule', () => import('./roots/CapsuleWindowRoot')],
   ['hud', () => import('./roots/HudWindowRoot')],
@@ -16,11 +13,9 @@ const ROOTS: [word: string, load: LoadRoot][] = [
   ['', () => import('./MainApp')],
 ]
 
-// Loading starts now, not at the first render: the browser may paint an empty page before that, which would
-// delay it.
+// Loading starts now: the browser may paint an empty page before the first render, which would delay it.
 const root = ROOTS.find(([word]) => location.hash.includes(word))![1]()
-// The first render waits for the font, because replacing a fallback font would move everything a moment
-// later.
+// The first render waits for the font: replacing a fallback font would move everything a moment later.
 const letters = document.fonts.load('1em "Geist Variable"', 'A').catch(() => {})
 const Root = lazy(async () => {
   await letters

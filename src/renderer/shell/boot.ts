@@ -28,8 +28,7 @@ export function prepareDocument({ hash, search }: Pick<Location, 'hash' | 'searc
   }
   root.classList.toggle('dealer-overlay-root', isOne(['dealer-overlay']))
   if (isOne(OTHER_WINDOWS)) return
-  // macOS and Windows have a translucent material that shines through the main window. On Linux, the page
-  // needs a background.
+  // On macOS and Windows, a translucent material shines through the main window. Linux needs a background.
   if (platform === 'unknown') root.style.background = 'var(--window)'
   else root.classList.add('has-vibrancy')
 }

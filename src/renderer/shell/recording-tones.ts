@@ -13,9 +13,7 @@ const RISE = 0.005
 const TAIL = 0.01
 const LOUDNESS = 0.45
 
-/**
- * Opening the audio output blocks the page for a quarter of a second, so it waits until the page is visible.
- */
+/** Opening the audio output blocks the page for a quarter of a second: it waits until the page is visible. */
 const WARM_UP_AFTER_MS = 1000
 
 /**
@@ -56,10 +54,7 @@ function scheduleNote(context: AudioContext, frequency: number, start: number): 
   return oscillator
 }
 
-/**
- * Plays the tone for the start or end of a recording. Resolves when it has ended, or at once if no sound can
- * be played.
- */
+/** Plays a recording's start or end tone. Resolves when it has ended, or at once if it can't be played. */
 export async function playRecordingTone(kind: ToneKind): Promise<void> {
   try {
     await playSounds(context => {
@@ -89,10 +84,7 @@ async function warmUp(): Promise<void> {
   }
 }
 
-/**
- * Plays a tone whenever the main process requests one, and reports when it has ended. The main process waits
- * for that before it records.
- */
+/** Plays tones for the main process, which waits for the report of their end before it records. */
 export function playTonesOnRequest(api: DesktopApi): () => void {
   const warmingUp = setTimeout(warmUp, WARM_UP_AFTER_MS)
   const stopListening = api.onPlayRecordingSound(async ({ kind, requestId }) => {

@@ -36,10 +36,7 @@ function followTheme(preference: ThemePreference, show: (theme: Theme) => void):
   return () => system.removeEventListener('change', showSystem)
 }
 
-/**
- * Applies the theme of a window other than the main window. Before the first snapshot, the theme comes from
- * the page's address.
- */
+/** Applies the theme of a secondary window. Before the first snapshot, the page's address names it. */
 export function useThemePreference(preference: ThemePreference): void {
   const api = useDesktopApi()
   useEffect(() => followTheme(preference, showTheme), [preference])

@@ -14,10 +14,7 @@ interface FrameNavigation {
   create: (kind: 'notes' | 'phrases') => void
 }
 
-/**
- * Decides which view the main window shows. The sidebar, shortcuts, menus and other windows can request
- * another one.
- */
+/** Selects the main window's view. The sidebar, shortcuts, menus and other windows can request another. */
 export function useFrameNavigation(): FrameNavigation {
   const api = useDesktopApi()
   const [destination, setDestination] = useState<Destination>({ view: 'notes' })

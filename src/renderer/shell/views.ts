@@ -65,10 +65,7 @@ export const VIEWS = Object.entries<View>(ENTRIES).map(([id, { load, ...view }])
   code: new ViewCode(load),
 }))
 
-/**
- * Loads the code of a view that the user is about to open, because the pointer is on a button that leads
- * there.
- */
+/** Loads a view's code ahead of time, because the pointer is on a button that leads there. */
 export function prefetchView(id: ViewId): void {
   VIEWS.find(view => view.id === id)?.code.prefetch()
 }

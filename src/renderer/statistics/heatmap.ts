@@ -1,5 +1,4 @@
-// Arranges the days of a year in weeks, for the heat map. Dates are calendar days in UTC, where no clock
-// change makes a day shorter.
+// Arranges the days of a year in weeks. They are counted in UTC, where no clock change makes a day shorter.
 import { DATE_LOCALES, type ResolvedUiLanguage } from '#shared/i18n/translate'
 import type { DictationStatsDay } from '#shared/statistics/records'
 

@@ -52,8 +52,7 @@ function OpenMenu({ state, onClose }: { state: ContextMenuState; onClose: () => 
   })
   useWindowEvent('scroll', ({ target }) => {
     const scrolled = target as Node
-    // The menu of a button closes if the button moves with the scrolling. Any other menu closes on all
-    // scrolling but its own.
+    // A button's menu closes when the button scrolls, any other menu on all scrolling but its own.
     const moves = opener ? scrolled.contains(opener) : !menus.current!.contains(scrolled)
     if (moves) onClose()
   })

@@ -9,18 +9,13 @@ interface DialogProps {
   title: ReactNode
   /** Controls beside the title. */
   tools?: ReactNode
-  /**
-   * Called on Escape and on a click beside the dialog. Without it, only the dialog's own buttons close it.
-   */
+  /** Called on Escape and on a click beside the dialog. Without it, only the dialog's buttons close it. */
   onClose?: () => void
   /** Buttons at the end of the dialog, the main one last. */
   actions?: ReactNode
   /** For pages of text, like release notes. The text gets the focus, so that the keyboard scrolls it. */
   isWide?: boolean
-  /**
-   * The element that gets the focus first. By default, that is the text of a wide dialog, or else the first
-   * control.
-   */
+  /** The element that gets the focus first. By default the text of a wide dialog, else the first control. */
   initialFocus?: RefObject<HTMLElement | null>
   /** Set to false, the dialog fades out. Unmounting it closes it without the fade. */
   isOpen?: boolean
@@ -34,10 +29,7 @@ interface DialogProps {
  */
 let lastLenders: HTMLElement[] = []
 
-/**
- * A modal dialog. It doesn't close by itself: `onClose` and the buttons have to unmount it or set `isOpen` to
- * false.
- */
+/** A modal dialog. `onClose` and the buttons have to close it, by unmounting it or with `isOpen={false}`. */
 export function Dialog(props: DialogProps) {
   const { title, tools, onClose, actions, isWide, initialFocus, isOpen = true, children } = props
   const focusBefore = useRef<HTMLElement[]>([])
@@ -47,10 +39,7 @@ export function Dialog(props: DialogProps) {
     <DialogParts.Root open={isOpen} onOpenChange={() => onClose?.()}>
       <DialogParts.Portal>
         <DialogParts.Overlay className="dialog__scrim" />
-        {/*
-         * The content fills the window, so that menus opened from the dialog are inside it wherever they
-         * appear.
-         */}
+        {/* Fills the window, so that menus opened from the dialog are inside it wherever they appear. */}
         <DialogParts.Content
           className="dialog"
           // Clicks beside the card reach the toasts and the scrim.

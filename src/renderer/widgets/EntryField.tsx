@@ -10,10 +10,7 @@ interface EntryFieldProps extends Omit<ComponentProps<'input'>, 'value' | 'onCha
   onEnter: (text: string) => void
 }
 
-/**
- * A text field that reports its text only when the user has finished typing, because half of a number is
- * another number.
- */
+/** A text field that reports only finished text, because half of a number is another number. */
 export function EntryField({ value, onEnter, className, ...rest }: EntryFieldProps) {
   const [written, setWritten] = useState<string | null>(null)
   const enter = () => {

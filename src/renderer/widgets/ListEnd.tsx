@@ -1,13 +1,10 @@
 import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
 
-/**
- * The element below the rows that are rendered so far. Calls `onReached` when the user has scrolled to it.
- */
+/** The element below the rows rendered so far. Calls `onReached` when the user has scrolled to it. */
 export function ListEnd({ onReached, children }: { onReached: () => void; children: ReactNode }) {
   const element = useRef<HTMLParagraphElement>(null)
   const reach = useEffectEvent(onReached)
-  // The observer is created again after every render: on a tall screen the end may still be visible after
-  // more rows were added.
+  // Observes again after every render: on a tall screen the end may still be visible below new rows.
   useEffect(() => {
     const observer = new IntersectionObserver(
       entries => {

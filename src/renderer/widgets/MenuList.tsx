@@ -9,9 +9,7 @@ import './ContextMenu.css'
 
 interface MenuListProps extends Pick<ContextMenuState, 'items' | 'place'> {
   label?: string | null
-  /**
-   * What gets the focus when the menu opens: the menu itself, with no item highlighted, or its first item.
-   */
+  /** What gets the focus when the menu opens: the menu, with no item highlighted, or its first item. */
   focus?: 'list' | 'first'
   /** The item whose submenu is open. */
   openItem?: ContextMenuItem
@@ -116,8 +114,7 @@ function MenuEntry({ entry, opensSubmenu, isOpen, onPoint, isPassing, onChoose }
       aria-haspopup={isParent ? 'menu' : undefined}
       aria-expanded={isParent ? isOpen : undefined}
       className={classNames('context-menu__item', danger && 'context-menu__item--danger')}
-      // Not `onPointerEnter`: when the keyboard scrolls the list below a resting pointer, the focus must not
-      // jump to it.
+      // Not `onPointerEnter`: when the keyboard scrolls the list, a resting pointer must not move the focus.
       onPointerMove={event => {
         if (isPassing?.(event)) return
         const row = event.currentTarget

@@ -1,10 +1,7 @@
 import type { ReactNode } from 'react'
 import { PlainButton } from './Button'
 
-/**
- * A link that opens a page in the user's browser. It is a button, because Chromium shows the address of an
- * `<a>` in a corner of the window.
- */
+/** Opens a page in the user's browser. An `<a>` would make Chromium show its address in the window. */
 export function OutsideLink({ url, children }: { url: string; children: ReactNode }) {
   return (
     <PlainButton role="link" onClick={() => window.open(url)}>

@@ -21,10 +21,7 @@ export interface OverlayTooltipProps extends Pick<DealerTooltipRequest, 'content
   children: ReactElement
 }
 
-/**
- * A tooltip for the page of the parallel search. Outside sites cover that page, so a window above them draws
- * the tooltip.
- */
+/** A tooltip in the parallel search: drawn by a window above the outside sites, which cover the page. */
 export function OverlayTooltip({ content, shortcut, side, sideOffset, children }: OverlayTooltipProps) {
   const [tooltip] = useState(() => new DelayedTooltip())
   useEffect(() => () => tooltip.hide(), [tooltip])
@@ -38,8 +35,7 @@ export function OverlayTooltip({ content, shortcut, side, sideOffset, children }
     <Slot.Root
       onPointerEnter={event => show(event.currentTarget)}
       onPointerLeave={() => tooltip.hideSoon()}
-      // Hides the tooltip at once, because a click may move or remove the control without a "pointerleave"
-      // event.
+      // Hides the tooltip at once: a click may move or remove the control without a "pointerleave" event.
       onPointerDown={() => tooltip.hide()}
       onFocus={({ currentTarget }: FocusEvent) => {
         if (currentTarget.matches(':focus-visible')) show(currentTarget)

@@ -4,9 +4,7 @@ import { classNames } from './class-names'
 import './list-screen.css'
 
 interface RowButtonProps extends ComponentProps<'button'> {
-  /**
-   * Whether the row is selected. `undefined` while the user isn't selecting rows: then a click opens the row.
-   */
+  /** Whether the row is selected. `undefined` while the user isn't selecting: then a click opens the row. */
   isSelected?: boolean
 }
 

@@ -4,10 +4,7 @@ import './SelectionBar.css'
 import './form.css'
 
 interface SelectionBarProps {
-  /**
-   * Ids of all entries found, including those whose rows aren't rendered yet. `null` while entries are still
-   * loading.
-   */
+  /** Ids of all entries found, even if their rows aren't rendered yet. `null` while entries are loading. */
   foundIds: string[] | null
   selected: ReadonlySet<string>
   onToggleAll: (foundIds: string[]) => void

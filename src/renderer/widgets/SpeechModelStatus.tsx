@@ -13,10 +13,7 @@ import { formatByteSize } from './byte-size'
 import { ProgressBar } from './ProgressBar'
 import './SpeechModelStatus.css'
 
-/**
- * Shown below the setting for the spoken language: whether this computer has the language's speech model, or
- * the progress of its download.
- */
+/** Says whether this computer has the speech model for the user's language, or how far its download is. */
 export function SpeechModelStatus({ language }: { language: SpeechLanguage }) {
   const { t } = useI18n()
   const models = useSnapshot(snapshot => snapshot.speechModels)

@@ -2,20 +2,14 @@ import type { ReactNode } from 'react'
 import './StagedPage.css'
 
 interface StagedPageProps {
-  /**
-   * A demonstration of the application. It is hidden from screen readers, because the page's text says the
-   * same.
-   */
+  /** A demonstration of the application. Screen readers skip it, because the page's text says the same. */
   stage: ReactNode
   /** Shown in the upper right corner of the panel, across from the icon. */
   corner?: ReactNode
   children: ReactNode
 }
 
-/**
- * The layout of the sign-in and the set-up in the compact window: a form, and beside it a demonstration of
- * the application.
- */
+/** The layout of sign-in and set-up in the compact window: a form, and a demonstration beside it. */
 export function StagedPage({ stage, corner, children }: StagedPageProps) {
   return (
     <main className="staged-page">

@@ -23,10 +23,7 @@ const UNKNOWN: Platform = { name: '未知设备', Icon: Monitor }
 const platformNamed = (name: string | null | undefined) => PLATFORMS[name ?? ''] ?? UNKNOWN
 
 interface DeviceRowProps {
-  /**
-   * Selects the icon; `null` stands for an unknown device. Left out where all devices are of one kind: then
-   * there is no icon.
-   */
+  /** Selects the icon. `null`: unknown device. `undefined`: no icon, since all devices are of one kind. */
   platform?: string | null
   name: ReactNode
   details: string
@@ -57,9 +54,7 @@ const MINUTE_MS = 60_000
 const HOUR_MS = 60 * MINUTE_MS
 const DAY_MS = 24 * HOUR_MS
 
-/**
- * How long ago a device was last active, worded to fit into a sentence. After a week it is the date instead.
- */
+/** How long ago a device was last active, to fit into a sentence. After a week it is the date instead. */
 export function lastSeenText(lastSeenAt: string, t: Translate, dateLocale: string): string {
   const age = Date.now() - Date.parse(lastSeenAt)
   if (Number.isNaN(age)) return ''

@@ -1,9 +1,6 @@
 import { createContext, useContext } from 'react'
 
-/**
- * The element into which menus are rendered, where nothing clips or moves them: inside the open dialog, or
- * `null` for the body of the page.
- */
+/** The element for menus, where nothing clips or moves them: in the open dialog, or `null` for the body. */
 export const FloatingLayer = createContext<HTMLElement | null>(null)
 
 export function useFloatingLayer(): HTMLElement {

@@ -6,9 +6,7 @@ afterEach(() => void vi.useRealTimers())
 
 const languages = ['English', 'Español', 'Français', 'Tiếng Việt', 'Türkçe', 'Traditional Chinese', 'ไทย']
 
-/**
- * The labels that these keys select, pressed quickly one after the other. An empty string stands for a pause.
- */
+/** The labels that these keys select, pressed in quick succession. An empty string stands for a pause. */
 function placesAfter(keys: string[]): string[] {
   const list = new ListKeys()
   const places = [0]

@@ -8,10 +8,7 @@ export class ListKeys {
   #typed = ''
   #lastLetter = Number.NEGATIVE_INFINITY
 
-  /**
-   * Returns the index of the item that a key selects, or `undefined` if the key doesn't navigate. `current`
-   * is -1 when no item is selected.
-   */
+  /** Index of the item that a key selects, `undefined` for other keys. `current` is -1 for no selection. */
   follow(pressed: Key, labels: string[], current: number): number | undefined {
     const { key, ctrlKey, metaKey, altKey } = pressed
     const last = labels.length - 1

@@ -1,5 +1,4 @@
-// Computes where menus open, so that they are inside the window: beside the pointer or control, or on its
-// other side.
+// Computes where menus open to be inside the window: beside the pointer or control, or on its other side.
 
 export interface Size {
   width: number
@@ -20,9 +19,7 @@ const GAP = 4
 const BUTTON_GAP = 6
 const MARGIN = 8
 
-/**
- * The position of a menu that begins at `start`. If there isn't enough room, the menu ends at `end` instead.
- */
+/** The position of a menu that begins at `start` or, if there isn't enough room, ends at `end`. */
 function fitted(start: number, end: number, length: number, room: number): number {
   return start + length <= room ? start : Math.max(0, end - length)
 }
@@ -71,10 +68,7 @@ export function placeMenuBeside(
 const LEAST_HEIGHT = 120
 const GREATEST_HEIGHT = 260
 
-/**
- * Places a menu below its control. It opens above only if the options don't fit below and have more room
- * there.
- */
+/** Places a menu below its control, or above if the options don't fit below and have more room there. */
 export function placeSelectMenu(
   control: Pick<DOMRect, 'left' | 'top' | 'bottom' | 'width'>,
   content: Size,

@@ -2,10 +2,7 @@ import type { HotkeyPlatform } from '#shared/hotkeys/rules'
 
 export type PagePlatform = 'macos' | 'windows' | 'unknown'
 
-/**
- * The operating system, as far as pages depend on it: for the symbols in shortcuts, window corners and
- * styles. Linux is "unknown".
- */
+/** The operating system, for shortcut symbols, window corners and styles. Linux is "unknown". */
 export function platformOf(browserPlatform: string): PagePlatform {
   const name = browserPlatform.toLowerCase()
   if (name.includes('mac')) return 'macos'

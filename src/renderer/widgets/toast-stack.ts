@@ -147,10 +147,7 @@ interface ToastPlace {
   scale: number
 }
 
-/**
- * Computes the places of the toasts and the height of the stack. `heights` and the result begin with the
- * newest toast.
- */
+/** Computes the places of the toasts and the height of the stack. Both lists begin with the newest toast. */
 export function placeToasts(
   heights: number[],
   isExpanded: boolean,
@@ -158,8 +155,7 @@ export function placeToasts(
   if (!isExpanded) {
     const [front = 0] = heights
     const places = heights.map((own, depth) => ({
-      // A toast that is less high than the newest is raised by the difference, so that its upper edge shows
-      // behind it.
+      // A lower toast is raised by its missing height, so that its upper edge shows behind the newest.
       lift: depth * STEP_UP + Math.max(0, front - own),
       scale: 1 - depth * STEP_DOWN_IN_SCALE,
     }))

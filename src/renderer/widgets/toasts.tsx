@@ -48,8 +48,7 @@ function ToastList({ stack }: { stack: ToastStack }) {
   useLayoutEffect(() => {
     const cards = [...list.current!.children] as HTMLElement[]
     if (toasts.length > 0) setHeights(Object.fromEntries(cards.map(measuredHeight)))
-    // When a toast disappears from under the pointer or the focus, no leave or blur event collapses the
-    // stack.
+    // When a toast disappears under the pointer or the focus, no leave or blur event collapses the stack.
     if (!list.current!.matches(':hover, :focus-within')) stack.collapse()
   }, [toasts, stack])
 
@@ -59,8 +58,7 @@ function ToastList({ stack }: { stack: ToastStack }) {
     isExpanded,
   )
 
-  // The list is rendered even when it is empty: screen readers announce only what is added to an existing
-  // list.
+  // Rendered even when empty: screen readers announce only what is added to an existing list.
   return (
     <ol
       ref={list}

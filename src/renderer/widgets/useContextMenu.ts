@@ -6,7 +6,7 @@ export interface ContextMenuSeparator {
   kind: 'separator'
 }
 
-/** Content that the user can only read. */
+/** An entry that only shows content and can't be clicked. */
 export interface ContextMenuText {
   kind: 'text'
   content: ReactNode
@@ -65,9 +65,7 @@ export function useContextMenu() {
       ),
       /** Opens a menu below a button, aligned with its left edge. */
       openBelow: openerOf((button, ...sizes) => placeMenuOfButton(button, 'left', ...sizes)),
-      /**
-       * Opens a menu below a button, aligned with its right edge: for buttons at the end of a row or header.
-       */
+      /** Opens a menu below a button, aligned with its right edge: for the end of a row or header. */
       openAtRight: openerOf((button, ...sizes) => placeMenuOfButton(button, 'right', ...sizes)),
       /** Opens a menu to the right of a button: for buttons in a column. */
       openBeside: openerOf(placeMenuBeside),

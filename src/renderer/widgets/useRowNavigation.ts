@@ -45,8 +45,7 @@ export function useRowNavigation<List extends HTMLElement = HTMLDivElement>() {
     focusCurrent: () => focusRow(place.current),
     listProps: {
       ref: listRef,
-      // Lets the list take the focus. A dialog gives it back here when it has removed the row from which it
-      // was opened.
+      // Lets the list take the focus: a dialog returns it here after removing the row that opened it.
       tabIndex: -1,
       onFocus({ target, currentTarget }: FocusEvent) {
         // A click beside the rows focuses the list, too, and must not scroll it.

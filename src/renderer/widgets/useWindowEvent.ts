@@ -1,9 +1,6 @@
 import { useEffect, useEffectEvent } from 'react'
 
-/**
- * Listens to an event of the window in the capture phase, before any element of the page gets it. Each event
- * goes to the `listener` of the latest render.
- */
+/** Listens to the window before any element of the page does. Calls the `listener` of the latest render. */
 export function useWindowEvent<Name extends keyof WindowEventMap>(
   name: Name,
   listener: (event: WindowEventMap[Name]) => void,

@@ -6,10 +6,7 @@ import { renderAnswerBlocks } from './answer-blocks'
 import { CodeBlock } from './CodeBlock'
 import './AgentMarkdown.css'
 
-/**
- * Shows Markdown that the agent has written. While more text arrives, the blocks above keep their elements,
- * and so the user's selection in them.
- */
+/** Shows the agent's Markdown. While text arrives, earlier blocks keep their elements and the selection. */
 export const AgentMarkdown = memo(({ text }: { text: string }) => {
   const blocks = useMemo(() => renderAnswerBlocks(text), [text])
   return (

@@ -4,8 +4,7 @@ import { isSafeExternalLink } from '#shared/notes/note-html'
 const renderer = createMarkdownRenderer({ linkify: true })
 // Names without "https://" don't become links: a file such as "README.md" would look like a web site.
 renderer.linkify.set({ fuzzyLink: false })
-// No headings by underlining: while an answer arrives, the "-" of a new list would turn the line above it
-// into a heading.
+// No headings by underlining: the "-" of an arriving list would turn the line above it into a heading.
 renderer.disable('lheading')
 
 // A picture becomes a link, which loads nothing until the user clicks it. The address of a picture could

@@ -45,10 +45,7 @@ export function wrapPosterLines(
   return lines
 }
 
-/**
- * The Latin word or number at the end of a line, behind the last space or Chinese character. Empty when the
- * line is a single word.
- */
+/** The Latin word or number that ends a line, after a space or Chinese character. Empty for a single word. */
 function wordAtEnd(line: string): string {
   return line.match(/(?<=[\s\p{Ideographic}，。、；：！？）])[\p{Script=Latin}\p{N}\p{Pd}'’.]+$/u)?.[0] ?? ''
 }

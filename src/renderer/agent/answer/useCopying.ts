@@ -2,10 +2,7 @@ import { useCallback, useEffect, useMemo, useState } from 'react'
 
 const MARK_MS = 1400
 
-/**
- * Copies texts to the clipboard. `copiedId` is the id of the text that was copied last, for 1.4 s, so that
- * its button can show a check mark.
- */
+/** Copies texts. `copiedId` is the last one's id for 1.4 s, so that its button can show a check mark. */
 export function useCopying() {
   const [copied, setCopied] = useState<{ id: string } | null>(null)
   useEffect(() => {

@@ -1,5 +1,4 @@
-// Tests the page of a conversation with its real state. The test answers the page's requests in place of the
-// main process.
+// Tests the page of a conversation with its real state. The test answers the page's requests.
 import path from 'node:path'
 import { setTimeout } from 'node:timers/promises'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
@@ -116,8 +115,7 @@ test('typing on while a question takes the focus doesn’t answer the question',
   expect(await sent).toBe(false)
   await record([user('Go'), { ...question, status: 'cancelled', allowCustomInput: true }])
 
-  // This question is on the screen for a while before the window gets the focus, as when a dictation has to
-  // end first.
+  // This question is on the screen for a while before the window gets the focus, as after a dictation.
   await record([user('Go'), { ...question, id: 'late', status: 'pending', options }])
   await seen('.agent-question kbd').toHaveLength(10)
   await setTimeout(1_100)

@@ -33,9 +33,7 @@ interface AgentChatViewProps {
   /** Called before a message is sent, and before a conversation from the list is opened. */
   onConversationOpened?: () => void
   onNewConversation?: () => void
-  /**
-   * Starts a dictation, or ends it and resolves to its text. Resolves to `null` when there is no text (yet).
-   */
+  /** Starts a dictation, or ends it and resolves to its text. `null` means that there is no text (yet). */
   onVoiceInput?: () => Promise<string | null>
   voiceActive?: boolean
   voiceDisabled?: boolean

@@ -9,28 +9,22 @@ import type { InteractionItem } from './turns'
 import { useDeliberateKeys } from './useDeliberateKeys'
 import './AgentInteractionCard.css'
 
-/**
- * Keys that answer a question: one for each of the options, of which there are at most 9, and the next one to
- * cancel.
- */
+/** Keys that answer a question: one for each of its options, at most 9, and the next one to cancel. */
 const ANSWER_KEYS = 'ABCDEFGHIJ'
 /**
- * Time for which the buttons of a new question are disabled. Nobody can have read it by then: a click comes
- * from a double click on the previous question.
+ * The buttons of a new question are disabled for this time. Nobody can have read it by then: such a click
+ * comes from a double click on the previous question.
  */
 const UNREAD_MS = 700
 
 interface AgentInteractionCardProps {
   item: InteractionItem
-  /** This and `onDismiss` also resolve when the request has failed. */
+  /** `onAnswer` and `onDismiss` also resolve when the request has failed. */
   onAnswer: (interactionId: string, answer: HomeAgentInteractionAnswer) => Promise<void>
   onDismiss: (interactionId: string) => Promise<void>
 }
 
-/**
- * A question of the agent with its possible answers. It disappears when the record of the conversation says
- * that the question is answered.
- */
+/** A question of the agent with its answers, shown until the conversation's record says it is answered. */
 export function AgentInteractionCard({ item, onAnswer, onDismiss }: AgentInteractionCardProps) {
   const { interactionId, question, command, options = [], allowCustomInput, agentDepth = 0 } = item
   const { t } = useI18n()

@@ -74,10 +74,7 @@ const UserMessage = memo(({ content }: { content: string }) => {
   )
 })
 
-/**
- * True when a turn would look the same as before. Spares earlier turns from rendering with every step of the
- * last one.
- */
+/** True when a turn looks the same as before: then it doesn't render with every step of the last turn. */
 function isShownAlike(before: AgentTurnViewProps, now: AgentTurnViewProps): boolean {
   return (
     isUnchanged(now.turn, before.turn) &&

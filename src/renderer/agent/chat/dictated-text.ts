@@ -1,7 +1,4 @@
-/**
- * Appends a dictated text to a draft: in the same line between Latin words or numbers, otherwise in a new
- * line.
- */
+/** Appends a dictated text to a draft: in a new line, but after a space between Latin words or numbers. */
 export function appendDictatedText(draft: string, dictated: string): string {
   const text = dictated.trim()
   if (!text) return draft

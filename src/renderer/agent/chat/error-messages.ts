@@ -55,10 +55,7 @@ const AGENT_ERROR_MESSAGES: Partial<Record<string, string>> = {
 const CONNECTION_FAILURE =
   /ERR_CONNECTION|ERR_INTERNET|ERR_NAME_NOT_RESOLVED|ECONNREFUSED|ENOTFOUND|ETIMEDOUT|fetch failed/i
 
-/**
- * The translated message for an error. Without a text for its code, it is shown as a connection problem or as
- * a general failure.
- */
+/** The translated text for an error. An unknown code reads as a connection problem or a general failure. */
 export function agentErrorMessage({ code, message, retryAt }: AgentConversationError, t: Translate): string {
   if (retryAt) return t('你的 API 服务限流了，请在 {{time}} 之后再试。', { time: formatTimeOfDay(retryAt) })
   const known = Object.hasOwn(AGENT_ERROR_MESSAGES, code) && AGENT_ERROR_MESSAGES[code]

@@ -16,7 +16,7 @@ export interface AgentTurn {
   /** The answer while it arrives. */
   streamingFinal?: AssistantItem
   final?: AssistantItem
-  /** Why the turn ended early. Undefined for a turn that was completed. */
+  /** Why the turn ended early. Undefined if it is complete, has failed, or was stopped by the user. */
   brokenOffBy?: HomeAgentBreakOff
 }
 
@@ -46,9 +46,7 @@ function addText(turn: AgentTurn, item: AssistantItem): void {
   }
 }
 
-/**
- * True when a turn has the same items as before. Items of a record that didn't change stay the same objects.
- */
+/** True when a turn has the same items as before. Unchanged items of a record stay the same objects. */
 export function isUnchanged(turn: AgentTurn, before: AgentTurn): boolean {
   return (
     turn.user === before.user &&

@@ -13,10 +13,7 @@ export function useDeliberateKeys(
   question: RefObject<HTMLElement | null>,
   onKey: (key: string) => void,
 ): void {
-  /**
-   * Time of the last keystroke, at first the time when the question appeared. `null` once the user has paused
-   * or clicked.
-   */
+  /** Time of the last keystroke, at first of the question's appearance. `null` after a pause or click. */
   const lastKeyAt = useRef<number | null>(performance.now())
   useWindowEvent('focus', ({ target, timeStamp }) => {
     // The question may have been there long before its window gets the focus: the pause counts from now.

@@ -50,8 +50,7 @@ export function useErrorToasts({ agent, lastTurn, onRetry }: ErrorToasts): void 
     if (shownId.current !== null) toast.update(shownId.current, { autoDismiss: document.hasFocus() })
   }
   useWindowEvent('focus', waitForUser)
-  // A window that has just been opened can report that it has the focus although the user works in another
-  // one. Then a blur event follows.
+  // A new window can report that it has the focus although it doesn't. Then a blur event follows.
   useWindowEvent('blur', waitForUser)
   const offerRetry = useEffectEvent((message: string | undefined) => {
     const id = shownId.current
@@ -59,7 +58,7 @@ export function useErrorToasts({ agent, lastTurn, onRetry }: ErrorToasts): void 
     const retry = { label: t('重试'), onClick: () => onRetry(message!) }
     toast.update(id, { action: message ? retry : undefined })
   })
-  // An error arrives before its turn has ended. Only after the end, the message can be sent again.
+  // An error arrives before its turn has ended, and the message can be sent again only after that.
   const unanswered = sending || lastTurn?.final ? undefined : lastTurn?.user?.content.trim()
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new error has a new toast without a button
   useEffect(() => offerRetry(unanswered), [unanswered, error])

@@ -2,10 +2,7 @@ import { type RefObject, useCallback, useEffect, useLayoutEffect, useRef } from 
 import type { AgentTurn } from './turns'
 
 const MARGIN = 12
-/**
- * Within this distance of the end (in pixels), the user counts as having scrolled to the end: another line
- * may have arrived meanwhile.
- */
+/** The user counts as being at the end within this many pixels of it: a new line may have just arrived. */
 const CLOSE_TO_END = 48
 
 /**
@@ -18,10 +15,7 @@ export function useReadingPosition(
   turns: readonly AgentTurn[],
   streamDeltas: ReadonlyMap<string, string>,
 ): void {
-  /**
-   * What the view follows: the beginning of the last answer, or the end of the conversation. `null` when the
-   * user has scrolled elsewhere.
-   */
+  /** What the view follows: the last answer's beginning, or the end. `null` after scrolling elsewhere. */
   const followed = useRef<'answer' | 'end' | null>('answer')
   const ownPosition = useRef(0)
   const size = useRef('')

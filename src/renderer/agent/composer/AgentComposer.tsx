@@ -114,8 +114,7 @@ export function AgentComposer(props: AgentComposerProps) {
             label={t('语音输入')}
             isPressed={voiceActive}
             disabled={voiceDisabled}
-            // Keeps the focus in the text field: a dictation that the user ends with its hotkey is inserted
-            // there.
+            // Keeps the focus in the text field: a dictation ended with its hotkey is inserted there.
             onMouseDown={event => event.preventDefault()}
             onClick={onVoiceInput}
           >

@@ -17,10 +17,7 @@ const REASONING_EFFORT_LABELS: Record<ReasoningEffortLevel, string> = {
   max: 'Max',
 }
 
-/**
- * Lets the user choose how long the language model thinks before it answers. Shown only for a model with the
- * user's own API key.
- */
+/** Selects how long the language model thinks. Shown only for a model with the user's own API key. */
 export function ByokReasoningPicker() {
   const api = useDesktopApi()
   const toast = useToast()

@@ -10,10 +10,7 @@ const MAX_FILE_BYTES = 100_000
 /** Number of characters that all attachments may have together. */
 const MAX_CONTENT_LENGTH = 90_000
 
-/**
- * Extensions of the files that can be attached. Files with another extension are accepted if the system
- * reports their type as text.
- */
+/** Extensions of accepted files. Any other file is accepted if the system reports its type as text. */
 const ATTACHMENT_EXTENSIONS = [
   ...['txt', 'md', 'markdown', 'csv', 'tsv', 'json', 'jsonl', 'yaml', 'yml', 'xml', 'html', 'htm', 'css'],
   ...['scss', 'js', 'jsx', 'ts', 'tsx', 'mjs', 'cjs', 'py', 'rs', 'go', 'java', 'c', 'h', 'cpp', 'hpp'],
@@ -89,9 +86,7 @@ export function composeAttachmentMessage(text: string, attachments: readonly Tex
 const ATTACHMENT =
   /\n\n附件：([^\n]+)\n<(attachment-*)>\n.*?\n<\/\2>(?=\n\n附件：[^\n]+\n<attachment-*>\n|$)/gs
 
-/**
- * Takes apart a message with attachments, for showing it: into the user's text and the names of the files.
- */
+/** Takes apart a message with attachments for display: the user's text and the names of the files. */
 export function readAttachmentMessage(message: string): { text: string; fileNames: string[] } {
   const fileNames = Array.from(message.matchAll(ATTACHMENT), ([, name]) => name!)
   const text = message.replace(ATTACHMENT, '')

@@ -25,9 +25,7 @@ const recordOf = (
 type Events = { [Event in keyof PageEvents as `on${Capitalize<Event>}`]: (sent: PageEvents[Event]) => void }
 type Name = keyof AgentConversationApi
 
-/**
- * Creates a conversation whose requests stay pending until the test answers them, with a value or an error.
- */
+/** Opens a conversation whose requests stay pending until the test answers them with a value or an error. */
 function openPage() {
   const tell = {} as Events
   const open: { name: string; sent: unknown; settle: (answer: unknown) => void }[] = []

@@ -26,9 +26,7 @@ export interface AgentConversationState {
   record: HomeAgentConversationRecord | null
   /** Texts that are still arriving and aren't in the record yet, by the id of their item. */
   streamDeltas: ReadonlyMap<string, string>
-  /**
-   * True while a turn is running in the open conversation, whether this page or another one has started it.
-   */
+  /** True while a turn is running in the open conversation, whether this or another page has started it. */
   sending: boolean
   error: AgentConversationError | null
   /** Newest first. Empty until the list has been requested. */
@@ -36,10 +34,7 @@ export interface AgentConversationState {
   integrations: HomeAgentIntegration[]
 }
 
-/**
- * The state of the agent's conversations, and what a page can do with them. The functions never throw: a
- * failure is stored in `error`.
- */
+/** The agent's conversations and what a page can do with them. Failures are stored in `error`, not thrown. */
 export interface AgentConversationController extends AgentConversationState {
   /**
    * Sends a message, and resolves when its turn has ended. Resolves to false when the message couldn't be

@@ -3,10 +3,7 @@ import { useDesktopApi } from '../../base/BridgeGate'
 import { AgentConversation } from './agent-conversation'
 import type { AgentConversationController } from './controller'
 
-/**
- * The state of the agent's conversations, and functions to change it. The state is lost when the component
- * unmounts.
- */
+/** The agent's conversations, with functions to change them. Unmounting the component loses the state. */
 export function useAgentConversation(): AgentConversationController {
   const api = useDesktopApi()
   const [conversation] = useState(() => new AgentConversation(api))

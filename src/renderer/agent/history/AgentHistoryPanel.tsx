@@ -29,10 +29,7 @@ export interface AgentHistoryPanelProps {
     | 'removeConversation'
   >
   onOpen: (conversationId: string) => void
-  /**
-   * Starts a new conversation. The panel only shows the shortcut for it; the parent component has to listen
-   * for the keys.
-   */
+  /** Starts a new conversation. The panel shows the shortcut, but the parent has to listen for its keys. */
   onNew: () => void
   onToggleHistory?: () => void
 }
@@ -129,10 +126,7 @@ export function AgentHistoryPanel({ agent, onOpen, onNew, onToggleHistory }: Age
   )
 }
 
-/**
- * The deletion of a conversation, from the question to the user until it is done. That can take a moment,
- * since a running turn is stopped first.
- */
+/** Deletes a conversation after a confirmation. That takes a moment, since it first stops a running turn. */
 function useDeletion(remove: (id: string) => Promise<void>) {
   const [id, setId] = useState<string | null>(null)
   const [isRunning, setRunning] = useState(false)

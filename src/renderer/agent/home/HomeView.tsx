@@ -27,17 +27,12 @@ const AgentChatView = lazy(loadChatView)
 
 interface HomeViewProps {
   agent: AgentConversationController
-  /**
-   * Changes when the user selects this page while it is already shown. The page then returns to its start.
-   */
+  /** Changes when the user selects this page although it is shown. The page then returns to its start. */
   resetSeq: number
   onNavigate: (page: 'account') => void
 }
 
-/**
- * The home page of the agent: the list of conversations, and beside it the open conversation or, at the
- * start, a text field for a new one.
- */
+/** The agent's home page: the list of conversations, and the open one or a text field for a new one. */
 export function HomeView({ agent, resetSeq, onNavigate }: HomeViewProps) {
   const { t } = useI18n()
   const isSignedIn = useSnapshot(({ auth }) => auth.status === 'authenticated')
@@ -61,8 +56,7 @@ export function HomeView({ agent, resetSeq, onNavigate }: HomeViewProps) {
   }
 
   const startNew = () => {
-    // A conversation that is open but not visible here runs in another window: it is left without being
-    // stopped.
+    // A conversation that isn't visible here runs in another window: it is left without being stopped.
     if (isConversationShown) agent.startNew()
     else agent.leaveConversation()
     goTo('new')

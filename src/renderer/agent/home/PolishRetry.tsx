@@ -16,9 +16,7 @@ const FAILURE_MESSAGES: Record<FailureReason, string> = {
   error: '重试失败',
 }
 
-/**
- * A button that polishes the last dictation again, after that has failed. The new text goes to the clipboard.
- */
+/** A button that polishes the last dictation again after a failure. The new text goes to the clipboard. */
 export function PolishRetry() {
   const api = useDesktopApi()
   const { t } = useI18n()

@@ -1,8 +1,6 @@
 import type { SessionState } from '#shared/dictation/records'
 
-/**
- * Translation keys for the states of a running dictation. In a state that is missing here, none is running.
- */
+/** Translation keys for the states of a running dictation. In any other state, no dictation is running. */
 export const DICTATING_LABELS: Partial<Record<SessionState, string>> = {
   starting: '正在准备听写',
   recording: '正在听写',

@@ -5,10 +5,7 @@ import { DICTATING_LABELS } from './dictation-states'
 
 type Composer = 'home' | 'chat'
 
-/**
- * Dictations into the two text fields of the home page: the one at its start (`home`) and the one of the open
- * conversation (`chat`).
- */
+/** Dictations into the text fields of the home page: at its start (`home`) and in a conversation (`chat`). */
 export function useComposerDictation() {
   const api = useDesktopApi()
   const action = useSnapshot(({ activeSession: session }) =>
@@ -17,10 +14,7 @@ export function useComposerDictation() {
   const [target, setTarget] = useState<Composer | null>(null)
   const isComposing = action === 'composer'
 
-  /**
-   * Starts a dictation into a text field and resolves to `null`, or ends the running one and resolves to its
-   * text.
-   */
+  /** Starts a dictation into a text field and resolves to `null`, or ends it and resolves to its text. */
   async function toggle(composer: Composer): Promise<string | null> {
     if (action && !isComposing) return null
     if (!isComposing) setTarget(composer)

@@ -14,9 +14,7 @@ import { personalizationSyncStatus } from './sync-status'
 import type { PersonalizationOfUser } from './usePersonalization'
 import './PersonalizationPanel.css'
 
-/**
- * The settings for the agent's memory of the user, and for what the user tells the agent about themselves.
- */
+/** Settings for the agent's memory of the user, and for what the user tells the agent about themselves. */
 export function PersonalizationPanel({ personalization }: { personalization: PersonalizationOfUser }) {
   const { t } = useI18n()
   const { styleProfile, controlsDisabled, agentMemory, memoryControlsDisabled } = personalization

@@ -27,8 +27,7 @@ const TIME_LIMITS_MS: Record<PersonalRequest, number> = { get: 12_000, put: 15_0
  */
 export class PersonalRecord<Value extends object> {
   readonly #options: PersonalRecordOptions<Value>
-  // One request at a time. If responses came in another order, the screen would show something else than is
-  // stored.
+  // One request at a time: responses in another order would show something else than is stored.
   readonly #requests = new Mutex()
   #state: PersonalRecordState<Value>
   /** The value that was last loaded or saved. */

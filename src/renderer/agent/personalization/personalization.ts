@@ -18,10 +18,7 @@ type LoadState = PersonalRecordState<unknown>['loadState'] | 'unauthenticated'
 type SaveState = PersonalRecordState<unknown>['saveState']
 
 export interface PersonalizationState {
-  /**
-   * The source of the language model in use: Nuvra's own or the user's. Each has a style profile and a memory
-   * of its own.
-   */
+  /** Whose language model is in use: Nuvra's or the user's. Each has its own style profile and memory. */
   scope: AgentModelSource
   styleProfile: StyleProfileUpdate
   loadState: LoadState
@@ -54,10 +51,7 @@ const FAILURE_MESSAGES: Record<string, string> = {
 
 type FailureListener = (message: string, request: PersonalRequest) => void
 
-/**
- * The user's wishes for the agent's style, and the agent's memory of the user, as the pages show and edit
- * them.
- */
+/** The user's wishes for the agent's style, and its memory of the user, as the pages show and edit them. */
 export class Personalization {
   readonly #api: PersonalizationApi
   readonly #listeners = new Set<() => void>()

@@ -11,10 +11,7 @@ type PersonalRecordStates = Pick<
   'loadState' | 'saveState' | 'memoryLoadState' | 'memorySaveState'
 >
 
-/**
- * One line about loading and saving both records, the style profile and the memory. It says what matters
- * most.
- */
+/** One line about loading and saving the style profile and the memory. It says what matters most. */
 export function personalizationSyncStatus(states: PersonalRecordStates): SyncStatus {
   const loads = [states.loadState, states.memoryLoadState]
   const saves = [states.saveState, states.memorySaveState]

@@ -14,10 +14,7 @@ interface PersonalizationOptions {
 
 export type PersonalizationOfUser = ReturnType<typeof usePersonalization>
 
-/**
- * The signed-in user's wishes for the agent's style, and the agent's memory of them, with functions to edit
- * both.
- */
+/** The signed-in user's wishes for the agent's style, and its memory of them, with functions to edit both. */
 export function usePersonalization({ notifyLoadErrors }: PersonalizationOptions) {
   const api = useDesktopApi()
   const { t } = useI18n()

@@ -12,10 +12,7 @@ import { WebSearchGroup } from './WebSearchGroup'
 import './AgentModelPanel.css'
 
 interface AgentModelPanelProps {
-  /**
-   * Called when the user has changed to the other source of the language model. Only the first function that
-   * is passed counts.
-   */
+  /** Called when the source of the language model has changed. Later renders can't replace the function. */
   onSourceChange: () => void
 }
 

@@ -41,8 +41,7 @@ export class AgentModelSettings {
   readonly #api: AgentModelSettingsApi
   readonly #onSourceChange: () => void
   readonly #listeners = new Set<() => void>()
-  // One request at a time. The click that starts a test often leaves a field, too: the test waits until that
-  // field is saved.
+  // One request at a time. A click that leaves a field can start a test, which waits for the field's save.
   readonly #requests = new Mutex()
   #state: AgentModelSettingsState = {
     config: null,

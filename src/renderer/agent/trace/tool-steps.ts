@@ -24,10 +24,7 @@ interface ToolStep {
   /** Translation key for a step that is running or has failed. `done` is the one for a successful step. */
   doing: string
   done: string
-  /**
-   * Members of the tool's input or output, such as the title of a note. The first one that is present is
-   * shown after the text.
-   */
+  /** Members of the tool's input or output, like a note's title. The first one present follows the text. */
   about?: readonly string[]
 }
 
@@ -59,10 +56,7 @@ const TOOL_STEPS: Record<AgentToolName | WorkspaceToolName, ToolStep> = {
   bash: { icon: SquareTerminal, doing: '运行', done: '已运行', about: ['command'] },
 }
 
-/**
- * Returns the text and icon for a tool. Records of other versions can contain unknown tools, which are shown
- * by their names.
- */
+/** The text and icon of a tool. An unknown tool, from a record of another version, is shown by its name. */
 export function toolStep(name: string): ToolStep {
   return Object.hasOwn(TOOL_STEPS, name)
     ? TOOL_STEPS[name as keyof typeof TOOL_STEPS]

@@ -28,10 +28,7 @@ export type PageApi = DesktopApi & Partial<DraftSavingApi> & ListArrival & { __d
 /** After the application has started, long lists of the snapshot arrive in parts. */
 export interface ListArrival {
   hasWholeList(name: SnapshotListName): boolean
-  /**
-   * While set to true, the missing parts are requested without pauses, which leaves less time for the user's
-   * actions.
-   */
+  /** `true` requests the missing parts of lists without pauses, at the expense of the user's actions. */
   hurryLists(isHurried: boolean): void
 }
 
@@ -135,10 +132,7 @@ function changeOfNoteText(
 const logAs = (what: string) => (error: unknown) =>
   console.error(`[nuv-renderer] ${what} recovery failed`, error)
 
-/**
- * Pauses before each request for as long as the previous one took, so that half of the time is left for the
- * user's actions.
- */
+/** Pauses before each request for as long as the last one took: half of the time is left for the user. */
 function unhurried<S extends Snapshot>(
   request: SnapshotSource<S>['readOn'],
   isHurried = () => false,

@@ -2,9 +2,7 @@
 // the page ends, and before an action that needs everything the user has typed.
 import type { DraftSavingApi } from '#shared/ipc/draft-saving'
 
-/**
- * Saves a draft. If the page isn't ending, a text that can't be saved in its current form may stay a draft.
- */
+/** Saves a draft. Unless the page is ending, a text that can't be saved as it is may stay a draft. */
 export type DraftSaver = (isPageEnding: boolean) => Promise<unknown>
 
 const savers = new Set<DraftSaver>()
@@ -21,10 +19,7 @@ export async function flushAllDrafts(isPageEnding = true): Promise<void> {
   if (failure) throw failure.reason
 }
 
-/**
- * Saves all drafts when the main process requests it, and reports whether that worked. The main process waits
- * for the report.
- */
+/** Saves all drafts at the request of the main process, which waits for the report whether that worked. */
 export function saveDraftsOnRequest(api: Partial<DraftSavingApi>): () => void {
   return (
     api.onSaveDrafts?.(async isPageEnding => {

@@ -11,10 +11,7 @@ beforeEach(() => {
 })
 afterEach(() => void vi.useRealTimers())
 
-/**
- * The settings draft of a page, and a store that saves at once but responds only when the test calls
- * `answer`.
- */
+/** The settings draft of a page, and a store that saves at once but responds only on a call of `answer`. */
 function openWindow() {
   let stored = sampleSnapshot()
   const waiting: (() => void)[] = []

@@ -16,8 +16,8 @@ export function SettingsProvider({ children }: { children: ReactNode }) {
 }
 
 /**
- * Selects a part of the settings as the user sees them, saved or not. The component renders again only when that part
- * changes.
+ * Selects a part of the settings as the user sees them, saved or not. The component renders again only when
+ * that part changes.
  *
  *     const theme = useSettings(settings => settings.theme)
  *     const change = useSettingsChange()

@@ -8,10 +8,7 @@ import { Spinner } from '../../widgets/Spinner'
 import { TooltipText } from '../../widgets/TooltipText'
 import './overlay.css'
 
-/**
- * The page of the overlay, a window above the outside sites. It shows tooltips, notices, and messages about
- * sites that failed to load.
- */
+/** The page of the window above the outside sites: tooltips, notices, and messages about failed sites. */
 export function DealerOverlayApp() {
   const api = useDesktopApi()
   const [state, setState] = useState<DealerOverlayState | null>(null)

@@ -29,9 +29,7 @@ import './SourceBoard.css'
 const CARDS = 'settings-group__card--plain'
 const MOST = { count: MAX_ENABLED_DEALER_SOURCES }
 
-/**
- * The sites of the parallel search: the enabled ones in their order, and below them those that can be added.
- */
+/** The sites of the parallel search: the enabled ones in order, and below them those that can be added. */
 export function SourceBoard({ setting }: { setting: 'dealerSources' | 'dealerBrowserSources' }) {
   const { t } = useI18n()
   const toast = useToast()
@@ -47,8 +45,7 @@ export function SourceBoard({ setting }: { setting: 'dealerSources' | 'dealerBro
 
   const board = useRef<HTMLDivElement>(null)
   const switchedByKeys = useRef<DealerSourceId>(null)
-  // Adding or removing a site by keyboard removes the pressed button from the page. The focus moves to the
-  // button that undoes it.
+  // Adding or removing a site by keyboard removes the pressed button: the one that undoes it gets the focus.
   useLayoutEffect(() => {
     if (!switchedByKeys.current) return
     const button = `[data-card=${switchedByKeys.current}] button:not(.source-card__handle)`

@@ -7,9 +7,7 @@ interface FilterList {
   description: string
 }
 
-/**
- * The filter lists that the user can choose from, by group. The setting stores the chosen ones in this order.
- */
+/** The filter lists that the user can choose from, by group. The setting stores them in this order. */
 export const ADBLOCK_FILTER_LISTS: { label: string; lists: FilterList[] }[] = [
   {
     label: '广告',

@@ -11,18 +11,12 @@ import type { PanePicture } from './usePanePictures'
 
 interface DealerPaneProps {
   pane: DealerPaneState
-  /**
-   * A picture of the site, shown while the site itself is hidden, as during a drag. Otherwise the site covers
-   * this part of the page.
-   */
+  /** A picture that replaces the hidden site, as during a drag. Otherwise, the site covers this area. */
   picture: PanePicture | undefined
   isActive: boolean
   isExpanded: boolean
   isLifted: boolean
-  /**
-   * True for the pane that the user is dragging or has just dropped. It stays where the pointer has put it,
-   * and ignores the place in its state.
-   */
+  /** True for a pane that is being dragged or was just dropped: it ignores the place in its state. */
   isHeld: boolean
   onApproach: ReturnType<typeof usePaneDrag>['approach']
   onPress: ReturnType<typeof usePaneDrag>['press']

@@ -11,22 +11,16 @@ interface PaneDragOptions {
   pane: Pick<DealerPaneState, 'sourceId' | 'frameBounds'>
   /** The part of the window that panes can't leave. `null` until it is known. */
   area: Rectangle | null
-  /**
-   * How many moves were sent for each site in all drags so far. Moves are numbered by it, so that the helper
-   * process can ignore late ones.
-   */
+  /** Number of moves sent for each site in all drags: by it, the helper process can ignore late ones. */
   sentMoves: Map<DealerSourceId, number>
   /** The element of the pane. It is moved at once, without waiting for the helper process. */
   frame: HTMLElement
   onStarted: () => void
-  /** Called at the end of a drag, unless the pointer was only clicked. */
+  /** Called when a drag ends, but not after a mere click. */
   onEnded: () => void
 }
 
-/**
- * One press on the header of a pane until its release. Moves the pane with the pointer, and reports its place
- * to the helper process.
- */
+/** A press on a pane's header until its release: moves the pane, and reports that to the helper process. */
 export class PaneDrag {
   readonly #press: PointerEvent
   readonly #header: HTMLElement
@@ -146,10 +140,7 @@ export function placeFrame(frame: HTMLElement, { x, y, width, height }: Rectangl
   Object.assign(frame.style, { translate: `${x}px ${y}px`, width: `${width}px`, height: `${height}px` })
 }
 
-/**
- * Moves the frame so far that it is within the bounds. A frame that is too large starts at their top left
- * corner.
- */
+/** Moves the frame into the bounds. A frame that is too large starts at their top left corner. */
 export function clampToBounds(frame: Rectangle, bounds: Rectangle): Rectangle {
   const clamp = (start: number, length: number, first: number, room: number) =>
     Math.max(first, Math.min(start, first + room - length))

@@ -31,8 +31,8 @@ export function usePaneDrag() {
     if (isDropKnown) setHeld(null)
   }, [isDropKnown])
 
-  // Pictures of the sites, which replace them during a drag, take a moment. So they are requested when the
-  // pointer reaches the header, since after the press they would come too late.
+  // Taking the pictures that replace the sites during a drag needs a moment. Requested at the press, they
+  // would delay the drag, so they are requested when the pointer reaches the header.
   const approach = ({ buttons }: PointerEvent, { sourceId }: DealerPaneState) => {
     if (buttons === 0) api.dealerDragPrepare({ sourceId }).catch(() => {})
   }

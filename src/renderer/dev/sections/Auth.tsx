@@ -20,8 +20,7 @@ export function AuthSection() {
       async () => {
         await api.authLogout()
         const { auth } = await api.getSnapshot()
-        // If signing out would lose unsent edits, the main process asks the user first, and the user can stay
-        // signed in.
+        // The main process asks before unsent edits get lost, and the user can stay signed in.
         const hasStayed = auth.status === 'authenticated' && auth.email === email
         if (!hasStayed) toast.show(t('已退出登录'))
       },

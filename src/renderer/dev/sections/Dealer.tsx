@@ -36,10 +36,7 @@ export function DealerSection() {
   )
 }
 
-/**
- * The settings and the state of a stress test, which opens the parallel search again and again to provoke
- * rare crashes.
- */
+/** Controls of a stress test that opens the parallel search again and again, to provoke rare crashes. */
 function StressRows() {
   const api = useDesktopApi()
   const { t, dateLocale } = useI18n()

@@ -6,7 +6,7 @@ import { HotkeysStage } from './HotkeysStage'
 import './DesktopStage.css'
 
 /**
- * Shows how to answer GNOME's question about remote control. Its button stays disabled until the user has
+ * Shows how to answer GNOME's question about the remote desktop. Its button stays disabled until the user has
  * turned on a switch, which many would overlook.
  */
 export function DesktopStage() {

@@ -8,10 +8,7 @@ import { welcomeKeys } from '../welcome-keys'
 import { asSpoken, spokenSentence, writtenSentence } from './demo-sentences'
 import './LanguagesStage.css'
 
-/**
- * An example of a dictation in the chosen languages: the spoken sentence, and the text or translation that is
- * inserted.
- */
+/** An example of a dictation in the chosen languages: the spoken sentence and the text (or translation). */
 export function LanguagesStage() {
   const { t, language } = useI18n()
   const settings = useSettings(all => all)

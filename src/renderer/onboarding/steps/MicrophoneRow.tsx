@@ -21,8 +21,7 @@ export function MicrophoneRow() {
   const devices = useSnapshot(snapshot => snapshot.devices)
   const preferred = useSettings(settings => settings.preferredDeviceId)
   const deviceId = devices.some(({ id }) => id === preferred) ? preferred : ''
-  // When the chosen microphone or the list of microphones changes, the test starts again with a new
-  // component.
+  // A new `key` starts the test again: another microphone may work where the last one failed.
   return <HeardMicrophone key={[deviceId, ...devices.map(({ id }) => id)].join()} deviceId={deviceId} />
 }
 

@@ -29,10 +29,7 @@ const SENTENCES: Record<TranslationTargetLanguage, string> = {
 /** The example sentence in the language that dictations are translated into. */
 export const writtenSentence = (language: TranslationTargetLanguage) => SENTENCES[language]
 
-/**
- * The example sentence in the language that the user speaks. Without an example in that language, it is in
- * the language of the interface.
- */
+/** The example sentence in the language that the user speaks, or else in the language of the interface. */
 export function spokenSentence(speech: SpeechLanguage, reading: ResolvedUiLanguage): string {
   const sentences: Partial<Record<string, string>> = { ...SENTENCES, zh: SENTENCES['zh-Hans'] }
   return sentences[speech] ?? sentences[reading]!

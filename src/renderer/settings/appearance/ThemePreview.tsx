@@ -4,10 +4,7 @@ import './ThemePreview.css'
 const WIDTH = 220
 const HEIGHT = 136
 
-/**
- * A small picture of the application in a theme. For "system", its left half is light and its right half
- * dark.
- */
+/** A small picture of the application in a theme. For "system", one half is light and the other dark. */
 export function ThemePreview({ theme }: { theme: UserSettings['theme'] }) {
   return (
     <svg

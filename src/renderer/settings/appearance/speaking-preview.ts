@@ -31,10 +31,7 @@ export function speakOn({ seconds: before, columns }: SpeakingWave, elapsedMs: n
   return { seconds, level, columns: swing(columns, seconds, level * REACH, step) }
 }
 
-/**
- * Moves the dots of all previews in the same way, as long as the user works in this window. Returns a
- * function that stops them.
- */
+/** Moves the dots of all previews alike while the user works in this window. Returns the stop function. */
 export function previewSpeaking(waves: HTMLElement[]): () => void {
   for (const wave of waves) poseDots(wave, POSE)
   if (matchMedia('(prefers-reduced-motion: reduce)').matches) return () => {}

@@ -11,10 +11,7 @@ import { ShortcutCard } from './ShortcutCard'
 
 const CARDS = 'settings-group__card--plain shortcut-cards'
 
-/**
- * Settings for the global hotkeys, and for the keys that end a dictation with an action, such as translating
- * it.
- */
+/** Settings for the global hotkeys, and for the keys that end a dictation with an action like translation. */
 export function HotkeySettings() {
   const { t } = useI18n()
   const [dictation, capsule] = [t('语音输入'), t('快速笔记')]

@@ -12,8 +12,7 @@ export function MicrophoneSettings() {
   const change = useSettingsChange()
   const devices = useSnapshot(snapshot => snapshot.devices)
   const preferredDeviceId = useSettings(settings => settings.preferredDeviceId)
-  // While the selected microphone is unplugged, the system's default is used and shown. The setting itself
-  // stays.
+  // While the selected microphone is unplugged, the system's default is used and shown. The setting stays.
   const deviceId = devices.some(({ id }) => id === preferredDeviceId) ? preferredDeviceId : ''
 
   return (

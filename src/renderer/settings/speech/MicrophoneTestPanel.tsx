@@ -8,10 +8,7 @@ import { Button } from '../../widgets/Button'
 import { SettingRow } from '../../widgets/SettingRow'
 import { MicMeter } from './MicMeter'
 
-/**
- * Tests whether the microphone hears the user. The test ends when the user leaves the tab or selects another
- * device.
- */
+/** Tests whether the microphone hears the user, until they leave the tab or select another device. */
 export function MicrophoneTestPanel({ deviceId }: { deviceId: string }) {
   const { t } = useI18n()
   const api = useDesktopApi()

@@ -10,10 +10,7 @@ export interface InstalledAppList {
   load: () => Promise<void>
 }
 
-/**
- * The applications installed on this computer. They are loaded once; if none were found, again each time the
- * tab is shown.
- */
+/** The installed applications: loaded once or, while none are found, each time the tab is shown. */
 export function useInstalledApps(): InstalledAppList {
   const api = useDesktopApi()
   const [list, setList] = useState({ apps: [] as InstalledApp[], loading: true, loadFailed: false })

@@ -5,10 +5,7 @@ export interface AsrSceneGroup {
   scenes: AsrScene[]
 }
 
-/**
- * Groups the speech scenes for a menu: the default scene, then each category with its scenes, then scenes
- * without a known category.
- */
+/** Groups the speech scenes: the default one, then each category, then scenes without a known category. */
 export function groupAsrScenes({ defaultSceneId, categories, scenes }: AsrSceneCatalog): AsrSceneGroup[] {
   const isDefault = ({ id }: AsrScene) => id === defaultSceneId
   const others = scenes.filter(scene => !isDefault(scene))

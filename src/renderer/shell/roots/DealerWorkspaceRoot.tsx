@@ -29,10 +29,7 @@ function DealerWorkspaceWindow() {
   )
 }
 
-/**
- * Reports when the page has painted a dragged pane at its new place. Only then does the helper process show
- * the outside site in it again.
- */
+/** Reports that a dragged pane is painted in its new place: then the helper process shows its site again. */
 function useSettleAnswer(): void {
   const api = useDesktopApi()
   const answered = useRef(0)

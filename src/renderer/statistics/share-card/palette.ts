@@ -1,7 +1,4 @@
-/**
- * Colours of the statistics card that users share as a picture. They are fixed values, because a picture
- * can't follow the window's theme.
- */
+/** Colours of the statistics card: fixed, because a shared picture can't follow the window's theme. */
 export interface CardPalette {
   ground: string
   card: string

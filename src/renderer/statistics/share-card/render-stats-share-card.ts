@@ -22,9 +22,7 @@ const MARGIN = 40
 const CONTENT_WIDTH = WIDTH - 2 * MARGIN
 const FIGURE = { top: 98, width: 314, height: 90, gap: 12 }
 
-/**
- * Draws the statistics card and returns it as a PNG in a data URL, or `undefined` if the browser can't draw.
- */
+/** Draws the statistics card. Returns a PNG in a data URL, or `undefined` if the browser can't draw. */
 export function renderStatsShareCard({ stats, weeks, language, dark }: StatsShareCard): string | undefined {
   const palette = dark ? DARK_CARD : LIGHT_CARD
   const height = layOutCardHeatmap(weeks.length).bottom + 36

@@ -13,10 +13,7 @@ const ARROW_TURNS = new Map([
   ['←', '270deg'],
 ])
 
-/**
- * When the names of keys are together wider than this many Chinese characters, the bar becomes smaller and
- * omits its ornaments.
- */
+/** When the keys' names are wider than this many Chinese characters, the bar shrinks and omits ornaments. */
 const CROWDED_WEIGHT = 6
 
 /** Lists what else the user can do with the running dictation, such as translate it, each with its hotkey. */

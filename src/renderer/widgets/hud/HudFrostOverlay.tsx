@@ -59,8 +59,7 @@ function growFrost(canvas: HTMLCanvasElement, backingScale: number): (() => void
     draw()
   }
 
-  // Draws the frost again when the pill changes its width with its text. The observer also calls `draw` once
-  // at the start.
+  // Draws the frost again when the pill's width changes with its text, and once at the start.
   const sizes = new ResizeObserver(draw)
   sizes.observe(canvas)
   document.addEventListener('visibilitychange', finish)

@@ -1,5 +1,4 @@
-// The elements to the left and right of the pill's centre. All have the same width, so that the centre
-// doesn't move when they change.
+// Elements left and right of the pill's centre, which stays in place, since all have the same width.
 import { RotateCw, Smartphone, Watch } from 'lucide-react'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
@@ -32,10 +31,7 @@ export function HudStopPicture() {
   )
 }
 
-/**
- * Replaces the stop button when the recording has ended, and during dictations that are stopped in the page
- * that started them.
- */
+/** Replaces the stop button after the recording, or when only the page that started a dictation stops it. */
 export function HudStopMark() {
   return (
     <span className="hud-side" aria-hidden>

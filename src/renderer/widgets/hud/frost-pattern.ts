@@ -95,10 +95,7 @@ const HAZE: Haze[] = [
   { anchor: 'left', x: 6, y: 38, rx: 18, ry: 13, opacity: 0.09, start: 0.24, duration: 1.25 },
 ]
 
-/**
- * Builds the pattern. The random numbers are drawn in a fixed order, so that a seed always gives the same
- * frost.
- */
+/** Builds the pattern. Random numbers are drawn in a fixed order, so a seed always gives the same frost. */
 export function buildFrostPattern(seed: number): FrostPattern {
   const random = seededRandom(seed)
   const branches = BRANCHES.map(branch => growBranch(branch, random))

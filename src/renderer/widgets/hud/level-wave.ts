@@ -34,10 +34,7 @@ export const RESTING_WAVE: LevelWave = {
   columns: WAVE_COLUMNS.map(() => ({ lead: 0, echo: 0 })),
 }
 
-/**
- * How far a measured level moves the dots, from 0 to 1. Quiet speech moves them clearly, and loud speech not
- * much further.
- */
+/** How far a level moves the dots (0 to 1). Quiet speech moves them clearly, loud speech not much more. */
 export function shapedLevel(level: number): number {
   if (level <= SILENCE) return 0
   const strength = (level - SILENCE) / (1 - SILENCE)
@@ -60,9 +57,7 @@ export function nextWave(
   return { level, time, columns: swing(wave.columns, time, reach, step) }
 }
 
-/**
- * The time by which the wave advances. It is limited, so that the dots don't jump after a pause in rendering.
- */
+/** The time by which the wave advances, limited so that the dots don't jump after a pause in rendering. */
 export const stepOf = (elapsedMs: number) => Math.min(LONGEST_STEP_MS, Math.max(0, elapsedMs))
 
 /** The positions of the dots at `time`, which is `stepMs` after the positions in `columns`. */

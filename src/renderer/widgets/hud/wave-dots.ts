@@ -1,11 +1,7 @@
-// Moves the dots of a `HudWave` directly in the DOM, because React would take far more time to render each
-// frame.
+// Moves the dots of a `HudWave` directly in the DOM: React would take far more time to render each frame.
 import type { WaveColumn } from './level-wave'
 
-/**
- * Moves the dots to the positions in `columns`. The higher `gain` is, from 0 to 1, the larger and brighter
- * they are.
- */
+/** Moves the dots to the positions in `columns`. A higher `gain` (0 to 1) makes them larger and brighter. */
 export function moveDots(wave: HTMLElement, columns: WaveColumn[], gain: number): void {
   const glow = (gain - 0.1) * 0.36
   const shadow = glow > 0.005 ? glowOf(3 + 5 * gain, glow) : ''
