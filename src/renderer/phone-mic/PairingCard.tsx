@@ -1,9 +1,12 @@
+import { useEffect } from 'react'
 import type { PhoneMicState } from '#shared/phone-mic/records'
+import { useDesktopApi } from '../base/BridgeGate'
 import { useI18n } from '../base/i18n'
 import { useSnapshot } from '../base/snapshots'
+import { useReducerStore } from '../base/useReducerStore'
 import { SettingsGroup } from '../widgets/SettingsGroup'
 import { PairingQrCode } from './PairingQrCode'
-import { usePhonePairing } from './usePhonePairing'
+import { NO_PAIRING, offerPairing, type PairingState, pairingReducer } from './pairing-offer'
 
 type PairingCardProps = Pick<PhoneMicState, 'listening' | 'runtimeError' | 'devices'>
 
@@ -30,4 +33,16 @@ export function PairingCard({ listening, runtimeError, devices }: PairingCardPro
       </SettingsGroup>
     </section>
   )
+}
+
+/**
+ * The pairing code that a phone can scan while `isActive` is true. Each pairing uses up the code, even that
+ * of a phone that was paired before, so each change of `pairings` requests a new one.
+ */
+function usePhonePairing(isActive: boolean, pairings: string): PairingState {
+  const api = useDesktopApi()
+  const [state, store] = useReducerStore(() => NO_PAIRING, pairingReducer)
+  // biome-ignore lint/correctness/useExhaustiveDependencies: each new pairing requests a new code
+  useEffect(() => (isActive ? offerPairing(api, store) : undefined), [isActive, pairings, api, store])
+  return state
 }

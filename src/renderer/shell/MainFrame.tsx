@@ -1,9 +1,11 @@
+import { useEffect } from 'react'
+import { useDesktopApi } from '../base/BridgeGate'
 import { LoadedView } from '../base/LoadedView'
 import { RequestedTabProvider, ViewCreationProvider, ViewShownProvider } from '../base/view-state'
 import { UpdateNews } from '../updates/UpdateNews'
 import { RetainedView } from '../widgets/RetainedView'
+import { useToast } from '../widgets/toasts'
 import { DesktopQuestionsDialog } from './DesktopQuestionsDialog'
-import { MainToastBridge } from './MainToastBridge'
 import { Sidebar } from './Sidebar'
 import { useFrameNavigation } from './useFrameNavigation'
 import { VIEWS } from './views'
@@ -34,4 +36,12 @@ export function MainFrame() {
       </main>
     </div>
   )
+}
+
+/** Shows messages from the main process as toasts. */
+function MainToastBridge() {
+  const toast = useToast()
+  const api = useDesktopApi()
+  useEffect(() => api.onToast(message => void toast.show(message)), [api, toast])
+  return null
 }

@@ -1,9 +1,12 @@
+import { Check, Copy } from 'lucide-react'
 import { createElement, type MouseEvent, memo, type ReactNode, useMemo } from 'react'
 import { isSafeExternalLink } from '#shared/notes/note-html'
+import { useI18n } from '../../base/i18n'
 import { copyShownText } from '../../note-text/copy-shown-text'
 import { sanitizeNoteHtml } from '../../note-text/sanitize'
+import { IconButton } from '../../widgets/IconButton'
 import { renderAnswerBlocks } from './answer-blocks'
-import { CodeBlock } from './CodeBlock'
+import { useCopying } from './useCopying'
 import './AgentMarkdown.css'
 
 /** Shows the agent's Markdown. While text arrives, earlier blocks keep their elements and the selection. */
@@ -62,5 +65,20 @@ function AnswerLink({ url, text }: { url: string; text: ReactNode }) {
     <a href={url} title={url} onClick={open}>
       {text}
     </a>
+  )
+}
+
+function CodeBlock({ code }: { code: string }) {
+  const { t } = useI18n()
+  const { copiedId, copy } = useCopying()
+  return (
+    <div className="agent-markdown__code">
+      <pre>
+        <code>{code}</code>
+      </pre>
+      <IconButton label={t(copiedId ? '已复制' : '复制')} side="left" onClick={() => copy('code', code)}>
+        {copiedId ? <Check /> : <Copy />}
+      </IconButton>
+    </div>
   )
 }

@@ -1,11 +1,10 @@
-import { Cloud, KeyRound, TriangleAlert } from 'lucide-react'
+import { Cloud, KeyRound, type LucideIcon, TriangleAlert } from 'lucide-react'
 import { RadioGroup } from 'radix-ui'
 import { useEffect, useState, useSyncExternalStore } from 'react'
 import type { AgentModelSource } from '#shared/settings/vocabulary'
 import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
 import { SettingsGroup } from '../../widgets/SettingsGroup'
-import { ModelSourceOption } from './ModelSourceOption'
 import { AgentModelSettings, ENCRYPTION_UNAVAILABLE } from './model-settings'
 import { OwnModelRows } from './OwnModelRows'
 import { WebSearchGroup } from './WebSearchGroup'
@@ -55,6 +54,25 @@ export function AgentModelPanel({ onSourceChange }: AgentModelPanelProps) {
       <WebSearchGroup {...{ state, settings }} />
       {saveFailure && <Banner text={t(saveFailure)} />}
     </>
+  )
+}
+
+interface ModelSourceOptionProps {
+  source: AgentModelSource
+  icon: LucideIcon
+  title: string
+  description: string
+}
+
+function ModelSourceOption({ source, icon: Icon, title, description }: ModelSourceOptionProps) {
+  return (
+    <RadioGroup.Item value={source} className="model-source">
+      <Icon size={20} aria-hidden />
+      <span className="setting-row__info">
+        <span className="setting-row__label">{title}</span>
+        <span className="setting-row__hint">{description}</span>
+      </span>
+    </RadioGroup.Item>
   )
 }
 

@@ -1,6 +1,9 @@
+import { Brain } from 'lucide-react'
+import { useState } from 'react'
+import { useI18n } from '../../base/i18n'
+import { PlainButton } from '../../widgets/Button'
 import { AgentMarkdown } from '../answer/AgentMarkdown'
 import type { AssistantItem, TraceItem } from '../chat/turns'
-import { AgentReasoningItem } from './AgentReasoningItem'
 import { AgentToolItem } from './AgentToolItem'
 import './AgentTraceTimeline.css'
 
@@ -42,4 +45,20 @@ const isNarration = (item: TraceItem) => item.role === 'assistant' && item.prese
 
 function Narration({ text }: { text: string }) {
   return text && <AgentMarkdown text={text} />
+}
+
+function AgentReasoningItem({ text }: { text: string }) {
+  const { t } = useI18n()
+  const [isOpen, setOpen] = useState(false)
+  if (!text) return null
+  return (
+    <div className="agent-trace__row">
+      <PlainButton className="agent-trace__head" aria-expanded={isOpen} onClick={() => setOpen(!isOpen)}>
+        <Brain aria-hidden />
+        <span className="agent-trace__label">{t('思考')}</span>
+        {!isOpen && <span className="agent-trace__preview">{text}</span>}
+      </PlainButton>
+      {isOpen && <pre className="agent-trace__detail agent-trace__thoughts selectable">{text}</pre>}
+    </div>
+  )
 }

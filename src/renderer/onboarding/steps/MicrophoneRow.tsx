@@ -1,13 +1,15 @@
 import { Mic } from 'lucide-react'
-import { useState } from 'react'
+import { useEffect, useState, useSyncExternalStore } from 'react'
 import type { Translate } from '#shared/i18n/translate'
+import { useDesktopApi } from '../../base/BridgeGate'
 import { useI18n } from '../../base/i18n'
 import { useSettings } from '../../base/settings-draft/settings'
 import { useSnapshot } from '../../base/snapshots'
+import { MicTest } from '../../recordings/mic-test'
 import { MIC_TEST_BARS, MIC_TEST_SECONDS, type MicTestState } from '../../recordings/mic-test-state'
+import { isWindowIdle, subscribeWindowActivity } from '../../widgets/window-activity'
 import { SetupRow } from '../SetupRow'
 import { AllowedMark } from './AllowedMark'
-import { useMicrophoneLevel } from './useMicrophoneLevel'
 import './MicrophoneRow.css'
 
 /** A level above this counts as speech. A quiet room stays below it. */
@@ -51,6 +53,25 @@ function HeardMicrophone({ deviceId }: { deviceId: string }) {
       </div>
     </>
   )
+}
+
+/** Tests the microphone while the user is looking at the window and isn't dictating. */
+function useMicrophoneLevel(deviceId: string): MicTestState {
+  const api = useDesktopApi()
+  const [test] = useState(() => new MicTest(api))
+  const state = useSyncExternalStore(test.subscribe, test.read)
+  const isIdle = useSyncExternalStore(subscribeWindowActivity, isWindowIdle)
+  const isDictating = useSnapshot(({ activeSession }) => activeSession !== null)
+  const isWanted = !isIdle && !isDictating
+
+  // biome-ignore lint/correctness/useExhaustiveDependencies: any change of these must stop the test
+  useEffect(() => test.stop, [test, deviceId, isWanted])
+  // A test ends by itself after a while. Then the next one starts.
+  const isResting = state.phase === 'idle'
+  useEffect(() => {
+    if (isWanted && isResting) void test.start(deviceId)
+  }, [test, deviceId, isWanted, isResting])
+  return state
 }
 
 function adviceOf(state: MicTestState, t: Translate): string {

@@ -2,9 +2,12 @@ import { type KeyboardEvent, useEffect, useId, useState } from 'react'
 import type { InstalledApp } from '#shared/settings/schema'
 import { useI18n } from '../../base/i18n'
 import { Button } from '../../widgets/Button'
-import { findApps, ICONS_AHEAD, wantedIconCount } from './app-search'
 import { InstalledAppMenu } from './InstalledAppMenu'
 import type { InstalledAppIcons, InstalledAppList } from './installed-apps'
+
+/** Number of rows below the visible ones whose icons are loaded in advance. */
+const ICONS_AHEAD = 24
+const APP_ROW_HEIGHT = 48
 
 interface InstalledAppPickerProps {
   installed: InstalledAppList
@@ -109,4 +112,18 @@ export function InstalledAppPicker({ installed, icons, taken, onAdd }: Installed
       )}
     </div>
   )
+}
+
+/** Finds the applications whose name and identifier together contain every word of the query. */
+function findApps(apps: readonly InstalledApp[], query: string): InstalledApp[] {
+  const words = query.toLowerCase().split(/\s+/)
+  return apps.filter(({ name, identifier }) => {
+    const text = `${name} ${identifier}`.toLowerCase()
+    return words.every(word => text.includes(word))
+  })
+}
+
+/** Number of rows, from the top of the list, whose icons are needed at its scroll position. */
+function wantedIconCount({ scrollTop, clientHeight }: Pick<Element, 'scrollTop' | 'clientHeight'>): number {
+  return Math.ceil((scrollTop + clientHeight) / APP_ROW_HEIGHT) + ICONS_AHEAD
 }
