@@ -7,7 +7,7 @@ import { LocalDatabase } from '../src/main/database/connection'
 import { FILLED, fillAccount, NOTES } from './filled-account'
 import { type Measurement, median } from './measurement'
 import { isReadable } from './start'
-import { Witness } from './witness'
+import { ScreenWatcher } from './witness'
 
 const ROUNDS = 15
 const LIMIT = 150
@@ -48,7 +48,7 @@ export async function measureCapsule(): Promise<Measurement[]> {
     const editor = await desktop.openEditor()
     await desktop.run('xdotool', 'windowmove', String(editor.windowId), '0', '0')
     await desktop.run('xdotool', 'windowsize', String(editor.windowId), '100%', '100%')
-    const witness = await Witness.open(desktop)
+    const witness = await ScreenWatcher.open(desktop)
     const times = []
     for (let round = 0; round < ROUNDS; round++) {
       await witness.settled(PANEL)

@@ -4,7 +4,7 @@ import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { DictatingUser } from '../test/support/dictating-user'
 import { type Measurement, median } from './measurement'
 import { NoiseClock, toSamples } from './noise-clock'
-import { Witness } from './witness'
+import { ScreenWatcher } from './witness'
 
 const ROUNDS = 9
 const KEY = 'CommandOrControl+Shift+Space'
@@ -22,7 +22,7 @@ const FIRST_LINE = { x: 30, y: 50, width: 200, height: 60 }
  */
 export async function measureDictation(): Promise<Measurement[]> {
   const user = await DictatingUser.start()
-  const witness = await Witness.open(user.desktop)
+  const witness = await ScreenWatcher.open(user.desktop)
   // `FIRST_LINE` expects the editor in the corner, but the window manager may have put it anywhere.
   await user.desktop.run('xdotool', 'windowmove', String(user.editor.windowId), '0', '0')
   try {
@@ -56,7 +56,7 @@ function measurement(name: string, times: number[], limit: number): Measurement 
   return { name, value, unit: 'ms', aim: `under ${limit}`, met: value < limit }
 }
 
-async function timeStart(user: DictatingUser, witness: Witness) {
+async function timeStart(user: DictatingUser, witness: ScreenWatcher) {
   const before = await witness.settled(HUD)
   const clock = await NoiseClock.start(user.desktop)
   const released = witness.press(KEY)
@@ -80,7 +80,7 @@ async function readRunningRecording({ application }: DictatingUser): Promise<Int
  * Measures the time from the second press to the text in the editor, without the back end's time for
  * recognition and polish.
  */
-async function timeEnd(user: DictatingUser, witness: Witness): Promise<number> {
+async function timeEnd(user: DictatingUser, witness: ScreenWatcher): Promise<number> {
   const served = (await readServiceTimes(user)).length
   await user.editor.focus()
   await user.desktop.press('ctrl+a', 'Delete')

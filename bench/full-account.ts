@@ -9,7 +9,7 @@ import { LocalDatabase } from '../src/main/database/connection'
 import { FILLED, fillAccount } from './filled-account'
 import { compare, type Measurement } from './measurement'
 import { isReadable, TEXT } from './start'
-import { Witness } from './witness'
+import { ScreenWatcher } from './witness'
 
 const STARTS = 5
 const REQUESTS = 15
@@ -52,7 +52,7 @@ function measurement(what: string, times: number, most: number): Measurement {
 }
 
 async function compareStarts(desktop: VirtualDesktop, full: string, empty: string): Promise<number> {
-  const witness = await Witness.open(desktop)
+  const witness = await ScreenWatcher.open(desktop)
   const timeStart = (userData: string) => async () => {
     const start = performance.now()
     const { process } = launchApplication(desktop, { userData })

@@ -50,7 +50,7 @@ export async function measureSnapshots(): Promise<Measurement[]> {
     const openPage = () =>
       new SnapshotEnvelopeReceiver<AppSnapshot>({
         readBaseline: async held => cross(await messages.ask('nuv:get-snapshot', window.page, held)),
-        readOn: async () => cross(await messages.ask('nuv:refresh', window.page)),
+        requestNext: async () => cross(await messages.ask('nuv:refresh', window.page)),
       })
     let page = openPage()
     const hear = () => {

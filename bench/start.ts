@@ -5,7 +5,7 @@ import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
 import { launchBareBrowser } from './bare-browser'
 import { type Measurement, median, takeTurns } from './measurement'
 import { readMilestones } from './milestones'
-import { Witness } from './witness'
+import { ScreenWatcher } from './witness'
 
 const ROUNDS = 7
 const MOST_TIMES_BARE = 2
@@ -26,7 +26,7 @@ export const TEXT = { x: 200, y: 200, width: 350, height: 400 }
  */
 export async function measureStart(): Promise<Measurement[]> {
   const desktop = await VirtualDesktop.start()
-  const witness = await Witness.open(desktop)
+  const witness = await ScreenWatcher.open(desktop)
   /** Waits for the window, ends the program and returns how long each step of its start took. */
   const time = async (program: ChildProcess, profile?: string) => {
     const start = performance.now()

@@ -17,17 +17,17 @@ const AT_REST_MS = 300
  * Presses keys and reads the screen over an X11 connection of its own. Starting a program such as xdotool for
  * that would take longer than what is measured.
  */
-export class Witness {
+export class ScreenWatcher {
   private constructor(
     private readonly connection: X11Connection,
     private readonly keyboard: LiveKeyboard,
     private readonly keys: TestExtension,
   ) {}
 
-  static async open({ environment }: VirtualDesktop): Promise<Witness> {
+  static async open({ environment }: VirtualDesktop): Promise<ScreenWatcher> {
     const connection = await X11Connection.open(environment.DISPLAY)
     const keys = await connection.extension<TestExtension>('xtest')
-    return new Witness(connection, await LiveKeyboard.open(connection), keys)
+    return new ScreenWatcher(connection, await LiveKeyboard.open(connection), keys)
   }
 
   /** Presses and releases a hotkey. Returns the time of the release. */

@@ -38,7 +38,7 @@ export async function demonstrate(recording: Recording, screenshot: string): Pro
     tell('Nuvra is open')
 
     await signUp(page)
-    await application.hasGrown()
+    await application.mainWindowHasGrown()
     tell(`Signed up as ${EMAIL}`)
 
     const editor = await desktop.openEditor()

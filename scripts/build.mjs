@@ -7,7 +7,7 @@ import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { openSourceNotices } from './open-source-notices.mjs'
 import { PACKAGES_OUTSIDE } from './packages-outside.mjs'
-import { takeTurn } from './turn.mjs'
+import { takeLock } from './turn.mjs'
 
 // Tests set another NODE_ENV, but a build that they start must be the one that users get.
 process.env.NODE_ENV = 'production'
@@ -206,7 +206,7 @@ async function buildTarget({ name, run, mark, current }) {
   if (tellsDetails) console.log(`  ${name} in ${((performance.now() - start) / 1000).toFixed(1)} s`)
 }
 
-await takeTurn('build')
+await takeLock('build')
 await mkdir(dist, { recursive: true })
 const changes = (await Promise.all(targets.map(findChange))).filter(Boolean)
 if (changes.length) console.log('Building Nuvra')

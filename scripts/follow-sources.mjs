@@ -6,7 +6,7 @@ import path from 'node:path'
 const root = path.dirname(import.meta.dirname)
 
 /** Option of `build.mjs` for a build whose errors name the original source lines. */
-export const FOR_DEVELOPERS = '--readable'
+export const READABLE_BUILD = '--readable'
 
 /**
  * Watches the sources and rebuilds what has changed. Calls `isBuilt` with the names of the rebuilt parts,
@@ -45,7 +45,7 @@ export function followSources(isBuilt) {
     const options = { encoding: 'utf8', env: { ...process.env, NODE_OPTIONS: '' } }
     const { status, stdout, stderr } = spawnSync(
       process.execPath,
-      [script, '--details', FOR_DEVELOPERS],
+      [script, '--details', READABLE_BUILD],
       options,
     )
     process.stdout.write(stdout + stderr)

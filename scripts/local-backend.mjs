@@ -35,7 +35,7 @@ export function endLocalBackend() {
  * the application has a message.
  */
 export async function joinLocalBackend(formerPort = '') {
-  await keepToOurselves().catch(error => {
+  await protectFolder().catch(error => {
     throw noBackend(error.code === 'ENOSPC' ? 'disk-full' : 'folder-protected', error.message)
   })
   const deadline = performance.now() + PATIENCE_MS
@@ -64,7 +64,7 @@ const noBackend = (reason, message) => Object.assign(new Error(message), { reaso
  * Makes sure that only this user can open the folder. Anybody who can open it can join the back end, and gets
  * what the user types and says.
  */
-async function keepToOurselves() {
+async function protectFolder() {
   await mkdir(folder, { recursive: true, mode: 0o700 })
   const { uid, mode } = await stat(folder)
   if (uid !== process.getuid()) throw new Error(`${folder} belongs to another user.`)

@@ -7,7 +7,7 @@ import { accessSync, constants, existsSync, readFileSync, writeFileSync } from '
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { TO_SHOW_WINDOWS, TO_START } from './system-packages.mjs'
-import { takeTurn } from './turn.mjs'
+import { takeLock } from './turn.mjs'
 
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)))
 
@@ -66,15 +66,15 @@ const isThere = known => (typeof known === 'function' ? known() : known.some(isI
 const missingFrom = wanted => Object.keys(wanted).filter(name => !isThere(wanted[name]))
 
 /** Missing packages that were already reported to the user, or that could not be installed. */
-const named = new Set()
+const handledPackages = new Set()
 
 /**
  * Installs missing system packages, or names them to a user who isn't root. Exits when a `needed` one is
  * still missing; without `useful` ones, only some features don't work.
  */
 function setUpSystem(needed, useful) {
-  const missing = missingFrom({ ...needed, ...useful }).filter(name => !named.has(name))
-  for (const name of missing) named.add(name)
+  const missing = missingFrom({ ...needed, ...useful }).filter(name => !handledPackages.has(name))
+  for (const name of missing) handledPackages.add(name)
   if (!missing.length) return
   const list = missing.join(' ')
   if (process.getuid?.() !== 0 || !isInstalled('apt-get')) {
@@ -164,7 +164,7 @@ if (major < 20 || (major === 20 && minor < 19)) {
 }
 const isForTests = process.argv.includes('--tests')
 const needsVirtualDesktop = isForTests || process.argv.includes('--virtual-desktop')
-await takeTurn('set-up')
+await takeLock('set-up')
 await setUpPackages()
 // The database and the browser take longest, so both are set up at the same time.
 const database = setUpDatabase()

@@ -6,10 +6,10 @@ import { cpSync, rmSync } from 'node:fs'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { parseArgs } from 'node:util'
-import { FOR_DEVELOPERS, followSources } from './follow-sources.mjs'
+import { followSources, READABLE_BUILD } from './follow-sources.mjs'
 import { enterMenu } from './menu-entries.mjs'
 import { readDuration } from './recording.mjs'
-import { takeTurn, tryTurn } from './turn.mjs'
+import { takeLock, tryLock } from './turn.mjs'
 
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)))
 
@@ -42,7 +42,7 @@ function prepare({ setUp = [], build = [] } = {}) {
  * running application loads more of its files later, when tests or other starts may have replaced those in
  * `dist`.
  */
-function layAside({ isFirst, isDevelopment }) {
+function copyBuild({ isFirst, isDevelopment }) {
   const folder = path.join(root, isDevelopment ? 'dist/develop' : 'dist/open')
   if (!isFirst) return folder
   const parts = ['package.json', 'scripts/local-backend.mjs']
@@ -67,13 +67,13 @@ async function demonstrate(file) {
 }
 
 async function start(isDevelopment) {
-  const endTurn = await takeTurn('start')
-  const isFirst = tryTurn(isDevelopment ? 'develop' : 'use')
+  const endTurn = await takeLock('start')
+  const isFirst = tryLock(isDevelopment ? 'develop' : 'use')
   if (isFirst) {
-    prepare({ build: isDevelopment ? [FOR_DEVELOPERS] : [] })
+    prepare({ build: isDevelopment ? [READABLE_BUILD] : [] })
     enterMenu()
   }
-  const folder = layAside({ isFirst, isDevelopment })
+  const folder = copyBuild({ isFirst, isDevelopment })
   endTurn()
   // Makes errors in all programs that are started from here name the original source lines.
   if (isDevelopment) process.env.NODE_OPTIONS = '--enable-source-maps'
@@ -125,7 +125,7 @@ async function start(isDevelopment) {
 
   const hasEnded = () => application.exitCode !== null || application.signalCode !== null
 
-  function takeOver(parts) {
+  function applyNewBuild(parts) {
     if (parts.includes('backend')) endLocalBackend()
     if (hasEnded()) return startApplication()
     if (parts.every(part => part === 'backend')) return
@@ -145,7 +145,7 @@ async function start(isDevelopment) {
       if (signal === 'SIGTERM') application.kill()
     })
   }
-  if (isDevelopment) followSources(takeOver)
+  if (isDevelopment) followSources(applyNewBuild)
 }
 
 const { speak, dev } = readOptions()

@@ -17,7 +17,7 @@ const TAKEN = 75
  * Takes the lock for a job without waiting. Returns the function that releases it, which also happens when
  * this process ends, or `null` when another process has the lock.
  */
-export function tryTurn(job) {
+export function tryLock(job) {
   const turn = open(`${job}-${clone}.turn`)
   if (turn === null) return () => {}
   // `flock` locks the open file, not its own process: the lock remains when `flock` has exited.
@@ -43,9 +43,9 @@ function open(name) {
 }
 
 /** Waits until no other process does the same job for this folder. */
-export async function takeTurn(job) {
+export async function takeLock(job) {
   for (let attempt = 0; ; attempt++) {
-    const endTurn = tryTurn(job)
+    const endTurn = tryLock(job)
     if (endTurn) return endTurn
     if (attempt === 10)
       console.error('Waiting until another start has finished installing or building in this folder')

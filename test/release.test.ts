@@ -51,7 +51,7 @@ test('the application in the package takes a dictation with its own back end and
   const page = await application.page()
   const account = { email: 'ada@example.com', password: 'correct horse' }
   expect(await page.evaluate(request => nuv.authRegister(request), account)).toMatchObject({ ok: true })
-  await application.hasGrown()
+  await application.mainWindowHasGrown()
 
   const editor = await desktop.openEditor()
   const snapshot = () => page.evaluate(() => nuv.getSnapshot())

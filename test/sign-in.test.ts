@@ -43,7 +43,7 @@ test('a new user passes the safety check, stays signed in without a network, and
     async () => (await iconOf(check)) === (await iconOf(mainWindow)),
   )
   await desktop.press('Return')
-  await first.hasGrown()
+  await first.mainWindowHasGrown()
   await page.locator('kbd::-p-text(Space)').wait()
   await first.quit()
   expect(await readFile(path.join(first.userData, 'auth.json'), 'utf8')).not.toContain('eyJ')

@@ -9,7 +9,7 @@ import { ConversationArchive } from './agent/conversation-archive'
 import { conversationRoutes } from './agent/conversation-routes'
 import { Store } from './data/store'
 import { reportFailure } from './failures'
-import { FrontDoor } from './http/front-door'
+import { SameUserServer } from './http/front-door'
 import { createHttpServer } from './http/http-server'
 import type { Routes } from './http/routes'
 import { LanguageModels } from './model/language-models'
@@ -113,7 +113,7 @@ export async function startBackend(options: BackendOptions): Promise<Backend> {
     models,
     speaking: new Set(),
   })
-  const door = new FrontDoor(server)
+  const door = new SameUserServer(server)
   const port = await door.open(options.port).catch(error => {
     if (error.code === 'EADDRINUSE' && options.canMove) return door.open(0)
     throw error

@@ -1,6 +1,6 @@
 import { createHmac, timingSafeEqual } from 'node:crypto'
 
-export interface Acquaintance {
+export interface ProofInput {
   /** The secret that desktop and device share since the pairing, in Base64. */
   key: string
   /**
@@ -17,7 +17,7 @@ export interface Acquaintance {
  * Proves that a side (`device` or `desktop`) knows the key: HMAC-SHA-256 over the lines below, in Base64.
  * Valid only for this connection, because the nonces are new each time.
  */
-export function proofOf(side: 'device' | 'desktop', known: Acquaintance): string {
+export function proofOf(side: 'device' | 'desktop', known: ProofInput): string {
   const { key, fingerprint, deviceNonce, desktopNonce, deviceId } = known
   return createHmac('sha256', Buffer.from(key, 'base64'))
     .update([side, fingerprint, deviceNonce, desktopNonce, deviceId].join('\n'))

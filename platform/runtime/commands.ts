@@ -1,5 +1,5 @@
 import type { Emit } from '#shared/runtime/events'
-import type { Answer, RuntimeRequest, Understood } from '#shared/runtime/requests'
+import type { ParsedRequest, ReplyInput, RuntimeRequest } from '#shared/runtime/requests'
 import type { InputDevices } from './capture/input-devices'
 import { probeConnection } from './debug/probe'
 import { replayRecording } from './debug/replay'
@@ -26,9 +26,9 @@ export interface CommandParts {
 /** The functions that carry out the main process's requests. `id` is the session id in the path. */
 export type Commands = {
   [Request in RuntimeRequest]: (
-    asked: Understood<Request>,
+    asked: ParsedRequest<Request>,
     id: string,
-  ) => Answer<Request> | Promise<Answer<Request>>
+  ) => ReplyInput<Request> | Promise<ReplyInput<Request>>
 }
 
 export function createCommands(parts: CommandParts): Commands {

@@ -1,4 +1,4 @@
-import type { Answer, Answered, Understood } from '#shared/runtime/requests'
+import type { ParsedReply, ParsedRequest, ReplyInput } from '#shared/runtime/requests'
 
 /**
  * Everything that the runtime program needs from a desktop session: hotkeys, windows, clipboard and typing.
@@ -45,9 +45,9 @@ export interface DesktopAccess {
   targetAt(point: ScreenPoint): Promise<InsertTarget>
 
   /** Called when a dictation begins, so that the desktop can prepare the insertion of its text. */
-  expectText(): void
+  dictationStarted(): void
   /** Called when the user has ended the dictation and its text is about to arrive. */
-  textComes(): void
+  dictationStopped(): void
   insert(request: InsertRequest): Promise<InsertReply>
   /** Gives the focus to the application under a point of the screen; `null` when it doesn't take it. */
   focusPoint(point: ScreenPoint): Promise<InsertTarget | null>
@@ -84,9 +84,9 @@ export interface DesktopEvents {
 
 export type OpenDesktop = (events: DesktopEvents) => Promise<DesktopAccess>
 
-export type AccessibilityReport = Omit<Answered<'GET /permissions'>, 'microphone'>
-export type HotkeyRequest = Understood<'POST /hotkeys/register'>
-export type AnnouncedHotkey = Understood<'POST /hotkeys/announce'>['hotkeys'][number]
+export type AccessibilityReport = Omit<ParsedReply<'GET /permissions'>, 'microphone'>
+export type HotkeyRequest = ParsedRequest<'POST /hotkeys/register'>
+export type AnnouncedHotkey = ParsedRequest<'POST /hotkeys/announce'>['hotkeys'][number]
 
 export type HotkeyRegistration =
   { ok: true; id: string; accelerator: string } | { ok: false; error: HotkeyRefusal; message: string }
@@ -99,15 +99,15 @@ export type RecordedHotkey = { accelerator: string } | { key: string; phase: 'pr
 
 export type ObservedKeys = { kind: 'text'; text: string } | { kind: 'other' }
 
-export type ScreenPoint = Understood<'POST /targets/point'>
+export type ScreenPoint = ParsedRequest<'POST /targets/point'>
 
 /** An application that can take text. Details that the desktop doesn't know get the safest assumption. */
-export type InsertTarget = Answered<'POST /targets/point'>
+export type InsertTarget = ParsedReply<'POST /targets/point'>
 
-export type InsertRequest = Understood<'POST /insert'>
-export type PasteRequest = Understood<'POST /paste'>
-export type InsertReply = Answer<'POST /insert'>
-export type SubmitRequest = Understood<'POST /submit'>
-export type SubmitReply = Answer<'POST /submit'>
-export type SelectionReading = Answer<'POST /selection/read'>
-export type TextContextReading = Answer<'POST /text-context/read'>
+export type InsertRequest = ParsedRequest<'POST /insert'>
+export type PasteRequest = ParsedRequest<'POST /paste'>
+export type InsertReply = ReplyInput<'POST /insert'>
+export type SubmitRequest = ParsedRequest<'POST /submit'>
+export type SubmitReply = ReplyInput<'POST /submit'>
+export type SelectionReading = ReplyInput<'POST /selection/read'>
+export type TextContextReading = ReplyInput<'POST /text-context/read'>

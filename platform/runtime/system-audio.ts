@@ -1,8 +1,8 @@
-import type { Understood } from '#shared/runtime/requests'
+import type { ParsedRequest } from '#shared/runtime/requests'
 import { control, describeServer, FULL_VOLUME, listSinks, type Sink } from './capture/sound-server'
 import { messageOf } from './diagnostics'
 
-type MuteRecord = Understood<'POST /system-audio/restore'>['record']
+type MuteRecord = ParsedRequest<'POST /system-audio/restore'>['record']
 
 export type MuteReply =
   | { result: 'muted'; record: MuteRecord }

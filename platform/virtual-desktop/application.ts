@@ -85,7 +85,7 @@ export class RunningApplication {
    * Resolves when the main window has grown after the sign-in. It disappears for that and takes the keyboard
    * focus when it comes back: a test that uses another window before would lose the focus to it.
    */
-  async hasGrown(): Promise<void> {
+  async mainWindowHasGrown(): Promise<void> {
     const page = await this.page()
     await waitUntil('the main window is back', () =>
       page.evaluate(() => document.hasFocus() && innerWidth > 1000),

@@ -62,7 +62,7 @@ export async function startSoundServer(
     return output
   }
   await waitUntil('the sound server answers', () => run('pactl', ['info']).then(() => true))
-  await keepPrompt(['speaker', 'mouth'], launch, run)
+  await reduceDelay(['speaker', 'mouth'], launch, run)
 
   return {
     async speak(sound) {
@@ -111,7 +111,7 @@ export async function startSoundServer(
  * So start a permanent listener for each device, and suspend the device for a moment to make it notice that
  * listener at once.
  */
-async function keepPrompt(devices: string[], launch: Launch, run: Run): Promise<void> {
+async function reduceDelay(devices: string[], launch: Launch, run: Run): Promise<void> {
   for (const device of devices) launch('parec', [`--device=${device}.monitor`, '--latency-msec=20'])
   await waitUntil('the listeners are there', async () => {
     const listeners = await run('pactl', ['list', 'short', 'source-outputs'])

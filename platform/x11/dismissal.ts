@@ -11,7 +11,7 @@ interface InputExtension {
 /** X11 reports turns of the mouse wheel as presses of these buttons. */
 const WHEEL_BUTTONS = [4, 5, 6, 7]
 
-const DEEDS = ['RawKeyPress', 'RawKeyRelease', 'RawButtonPress']
+const KEYS_AND_CLICKS = ['RawKeyPress', 'RawKeyRelease', 'RawButtonPress']
 
 interface Attention {
   /**
@@ -46,7 +46,7 @@ export async function watchDismissal(
   function setMoving(isMoving: boolean): void {
     isPointerMoving = isMoving
     // One motion event is enough until the next key or click, and a mouse sends a thousand a second.
-    const mask = isMoving ? DEEDS : [...DEEDS, 'RawMotion']
+    const mask = isMoving ? KEYS_AND_CLICKS : [...KEYS_AND_CLICKS, 'RawMotion']
     input.XISelectEvents(root, { deviceId: input.AllMasterDevices, mask })
   }
 
@@ -56,7 +56,7 @@ export async function watchDismissal(
   }
 
   /** Whether the window has the keyboard focus. A slow window manager may take it away only for a moment. */
-  async function hasKeys(): Promise<boolean> {
+  async function hasFocus(): Promise<boolean> {
     const { focus } = await connection.ask<{ focus: number }>(reply => client.GetInputFocus(reply))
     return focus === window
   }
@@ -72,7 +72,7 @@ export async function watchDismissal(
     if (name === 'FocusOut' && changesFocus(event)) {
       // On Wayland, input to other applications isn't reported: each loss of the focus counts as dismissal.
       hasPassed = isPointerMoving && !isInsideWayland()
-      if (!hasPassed && !(await hasKeys())) dismissed()
+      if (!hasPassed && !(await hasFocus())) dismissed()
     }
     if (hasPassed && (name === 'FocusOut' || name === 'EnterNotify') && (await isPointerHere())) {
       hasPassed = false
@@ -86,6 +86,6 @@ export async function watchDismissal(
   client.ChangeWindowAttributes(root, { eventMask: SubstructureNotify! })
   setMoving(false)
   // The user may have left the window before this code began to listen for events.
-  if (!(await hasKeys())) dismissed()
+  if (!(await hasFocus())) dismissed()
   return () => connection.close()
 }

@@ -114,7 +114,7 @@ export class Drag {
   }
 
   /** Whether the window at this position accepts the content; `null` when it doesn't support drops. */
-  async isWelcome(place: ScreenPoint): Promise<boolean | null> {
+  async isAccepted(place: ScreenPoint): Promise<boolean | null> {
     return this.#target ? this.#target.accepts(place, this.#time) : null
   }
 
@@ -128,9 +128,9 @@ export class Drag {
       await this.#offer(contents)
       await this.#hover(place)
     }
-    const isWelcome = await this.isWelcome(place)
+    const isAccepted = await this.isAccepted(place)
     const target = this.#target
-    if (!isWelcome || !target) return isWelcome
+    if (!isAccepted || !target) return isAccepted
     this.#target = null
     const before = this.#fetches
     return target.drop(this.#time, () => this.#fetches > before)

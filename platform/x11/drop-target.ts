@@ -10,7 +10,7 @@ const ANSWER_PATIENCE_MS = 1500
  * A window that refuses a drop is asked again for this time. Many refuse until they have examined the
  * content, and some report that they accept it only when asked again.
  */
-const SECOND_THOUGHTS_MS = 200
+const REFUSAL_RETRY_MS = 200
 const ASK_AGAIN_MS = 20
 /** Time limit for an application to take dropped content: fetching and rendering it can take a while. */
 const FETCH_PATIENCE_MS = 10_000
@@ -121,11 +121,11 @@ export class DropTarget {
   }
 
   async accepts(place: ScreenPoint, time: number): Promise<boolean> {
-    const deadline = performance.now() + SECOND_THOUGHTS_MS
+    const deadline = performance.now() + REFUSAL_RETRY_MS
     do {
       this.move(place, time)
-      if (!(await this.#becomes(() => !this.#isAwaited, ANSWER_PATIENCE_MS))) return false
-      if (await this.#becomes(() => this.#accepts, ASK_AGAIN_MS)) return true
+      if (!(await this.#waitFor(() => !this.#isAwaited, ANSWER_PATIENCE_MS))) return false
+      if (await this.#waitFor(() => this.#accepts, ASK_AGAIN_MS)) return true
     } while (performance.now() < deadline)
     return false
   }
@@ -136,7 +136,7 @@ export class DropTarget {
    */
   async drop(time: number, isFetched: () => boolean): Promise<boolean> {
     this.#send('Drop', [0, time])
-    await this.#becomes(() => this.#isTaken !== null, FETCH_PATIENCE_MS)
+    await this.#waitFor(() => this.#isTaken !== null, FETCH_PATIENCE_MS)
     this.#stopListening()
     return !this.#isGone && (this.#isTaken === true || isFetched())
   }
@@ -178,7 +178,7 @@ export class DropTarget {
   }
 
   /** Resolves to whether the condition is met within `patience` ms; to false also when the window closes. */
-  #becomes(condition: () => boolean, patience: number): Promise<boolean> {
+  #waitFor(condition: () => boolean, patience: number): Promise<boolean> {
     return new Promise(resolve => {
       const finish = () => {
         clearTimeout(timer)

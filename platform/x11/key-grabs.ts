@@ -72,7 +72,7 @@ export class KeyGrabs {
    * also gets keys that are grabbed here. The X server handles requests in order, so no other program can
    * grab a key in between.
    */
-  pressPast(press: () => void): void {
+  pressWithoutGrabs(press: () => void): void {
     const keys = [...this.#grabs.values()].map(({ key }) => key)
     for (const key of keys) this.#letGo(key)
     press()

@@ -98,7 +98,7 @@ function roundCorner(radius: number): CornerLine[] {
    * Offset from an edge pixel to the pixel from which it gets its colour. A thin border is only visible in
    * pixels that touch the outline, so one of these is preferred to the nearest pixel inside.
    */
-  const wayToBorder = (x: number, y: number) => {
+  const offsetToBorder = (x: number, y: number) => {
     const ways = border.map(({ column, line }) => ({
       x: column - x,
       y: line - y,
@@ -110,7 +110,7 @@ function roundCorner(radius: number): CornerLine[] {
   return lines.map((shares, line) => ({
     inset: insets[line]!,
     edge: shares.flatMap((share, x) =>
-      share === 0 || share === 1 ? [] : [{ x, share, inwards: wayToBorder(x, line) }],
+      share === 0 || share === 1 ? [] : [{ x, share, inwards: offsetToBorder(x, line) }],
     ),
   }))
 }
@@ -121,14 +121,14 @@ function depth(column: number, line: number, radius: number): number {
 }
 
 /** Positions at which a pixel is sampled, across and down, to find out how much of it lies inside. */
-const LOOKS = [1, 3, 5, 7].map(eighths => eighths / 8)
+const SAMPLE_POSITIONS = [1, 3, 5, 7].map(eighths => eighths / 8)
 
 function shareInside(column: number, line: number, radius: number): number {
   let inside = 0
-  for (const x of LOOKS) {
-    for (const y of LOOKS) {
+  for (const x of SAMPLE_POSITIONS) {
+    for (const y of SAMPLE_POSITIONS) {
       if ((radius - column - x) ** 2 + (radius - line - y) ** 2 <= radius ** 2) inside += 1
     }
   }
-  return inside / LOOKS.length ** 2
+  return inside / SAMPLE_POSITIONS.length ** 2
 }

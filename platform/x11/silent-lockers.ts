@@ -53,7 +53,7 @@ export async function watchSilentLockers(
   async function isLocker(window: number): Promise<boolean> {
     if ((await windowBelowPointer(connection)) !== window || (await isPointerSeen())) return false
     // This check tries to grab keyboard and mouse, which other programs can notice. So it comes last.
-    return (await isKeyboardHeld(connection)) && isPointerHeld(connection)
+    return (await isKeyboardGrabbed(connection)) && isPointerGrabbed(connection)
   }
 
   async function isPointerSeen(): Promise<boolean> {
@@ -94,7 +94,7 @@ export async function watchSilentLockers(
  * release the keyboard to ask for the password, but still cover the screen.
  */
 export async function mayBeLocked(connection: X11Connection, screens: Screen[]): Promise<boolean> {
-  if (await isKeyboardHeld(connection)) return true
+  if (await isKeyboardGrabbed(connection)) return true
   const window = await windowBelowPointer(connection)
   return window !== 0 && isCover(connection, window, screens)
 }
@@ -131,7 +131,7 @@ function isOfSameProgram({ display }: X11Connection, one: number, other: number)
  * Whether another program has grabbed the keyboard. The X server reports that only to a program that tries to
  * grab it, too: this function releases its own grab immediately, so that no key is lost.
  */
-async function isKeyboardHeld(connection: X11Connection): Promise<boolean> {
+async function isKeyboardGrabbed(connection: X11Connection): Promise<boolean> {
   const { client, root } = connection
   const answer = connection.ask<number>(reply =>
     client.GrabKeyboard(root, 0, 0, ASYNCHRONOUS, ASYNCHRONOUS, reply),
@@ -140,8 +140,8 @@ async function isKeyboardHeld(connection: X11Connection): Promise<boolean> {
   return HELD.includes(await answer)
 }
 
-/** Whether another program has grabbed the mouse. Tries to grab it for a moment, like `isKeyboardHeld`. */
-async function isPointerHeld(connection: X11Connection): Promise<boolean> {
+/** Whether another program has grabbed the mouse. Tries to grab it for a moment, like `isKeyboardGrabbed`. */
+async function isPointerGrabbed(connection: X11Connection): Promise<boolean> {
   const { client, root } = connection
   const answer = connection.ask<number>(reply =>
     client.GrabPointer(root, 0, 0, ASYNCHRONOUS, ASYNCHRONOUS, 0, 0, 0, reply),

@@ -21,11 +21,11 @@ export function buildBridgeApi(host: BridgeHost): BridgeApi {
   }
   const main = new SnapshotEnvelopeReceiver<AppSnapshot>({
     readBaseline: api.getSnapshot,
-    readOn: () => api.refresh(),
+    requestNext: () => api.refresh(),
   })
   const capsule = new SnapshotEnvelopeReceiver<CapsuleWindowSnapshot>({
     readBaseline: (held = 0) => api.getCapsuleSnapshot(held),
-    readOn: () => api.getCapsuleSnapshot(),
+    requestNext: () => api.getCapsuleSnapshot(),
   })
 
   return {

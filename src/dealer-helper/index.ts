@@ -5,7 +5,7 @@ import type { Desktop } from '#desktop/contract'
 import { dealerStateSchema } from '#shared/dealer/records'
 import { installDesktop } from '../main/base/desktop'
 import { leaveFailuresToParent, logError } from '../main/base/log'
-import { keepToOwner } from '../main/base/private-folder'
+import { restrictToOwner } from '../main/base/private-folder'
 import { installSafeConsole } from '../main/base/safe-console'
 import { rendererUrl } from '../main/base/windows/address'
 import { dispatchDealerCommand } from './connection/dispatch'
@@ -37,7 +37,7 @@ export async function startDealerHelper(desktop: Desktop): Promise<void> {
   const { app, messages, schemes } = desktop
   if (hasFixtureSites()) installFixtureSites(schemes)
   // The folder holds the user's questions and sign-ins on the sites: only the user may read it.
-  keepToOwner(app.folder('user-data'))
+  restrictToOwner(app.folder('user-data'))
   const ready = app.whenReady()
   let manager: DealerWindowManager | null = null
   // Until there are windows, the process can exit without any clean-up.

@@ -10,7 +10,7 @@ import { createSystemServices } from '../../platform/desktop/system'
 import { LAUNCHER } from '../../platform/desktop/updater/installed-versions'
 import { startNewerVersion } from '../../platform/desktop/updater/trial'
 import { nameSources } from '../../platform/diagnostics/source-names'
-import { bringLocalBackend } from '../../platform/loopback/own-backend'
+import { startOrJoinLocalBackend } from '../../platform/loopback/own-backend'
 import { isDealerHelperEnv, resolveUserDataDir } from './app/roles'
 import { serviceOrigin } from './base/service-origin'
 
@@ -67,7 +67,7 @@ if (isDealerHelperEnv(process.env)) {
 } else {
   // The browser and the back end start while the application's code is being loaded. When the application
   // isn't installed, the start script has already started the back end.
-  const backendFailure = isInstalled ? bringLocalBackend(folder) : process.env.NUV_BACKEND_FAILURE
+  const backendFailure = isInstalled ? startOrJoinLocalBackend(folder) : process.env.NUV_BACKEND_FAILURE
   if (process.env.NUV_E2E_MODE || desktop.app.requestSingleInstance()) await desktop.launchBrowser()
   const { followLocalBackend } = await import('../../platform/loopback/local-backend')
   const { startApplication } = await import('./app/start')

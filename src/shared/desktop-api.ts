@@ -38,9 +38,9 @@ type MethodName<Key extends string> = Key extends keyof PageEvents
   ? `on${Capitalize<ShortName<Key>>}`
   : ShortName<Key>
 
-type MethodArguments<Key, Sent extends unknown[]> = Key extends keyof typeof PAYLOADS
+type MethodArguments<Key, EncodedAnswer extends unknown[]> = Key extends keyof typeof PAYLOADS
   ? Parameters<(typeof PAYLOADS)[Key]>
-  : Sent
+  : EncodedAnswer
 
 type Requests<Key extends keyof RequestContract> = {
   [K in Key as MethodName<K>]: (
@@ -88,7 +88,7 @@ type PageMethods = Messages<Exclude<keyof PageMessages, UnusedKey>> &
   Subscriptions<Exclude<keyof PageEvents, DeveloperKey>>
 
 /** All methods for pages. Snapshots in their answers and events are still encoded. */
-export type PlainDesktopApi = SentAnswers<PageRequests> & PageMethods
+export type EncodedDesktopApi = SentAnswers<PageRequests> & PageMethods
 
 export type DesktopDevApi = Requests<Extract<keyof RequestContract, DeveloperKey>> &
   Subscriptions<Extract<keyof PageEvents, DeveloperKey>>
@@ -119,11 +119,11 @@ export interface DesktopApi
 
 /** The same methods as in `WholeSnapshots`, for pages that decode the snapshots themselves. */
 export interface SnapshotTransportApi {
-  getSnapshotTransport: PlainDesktopApi['getSnapshot']
-  getCapsuleSnapshotTransport: PlainDesktopApi['getCapsuleSnapshot']
-  updateNoteTextTransport: PlainDesktopApi['updateNoteText']
-  onSnapshotTransport: PlainDesktopApi['onSnapshot']
-  onCapsuleSnapshotTransport: PlainDesktopApi['onCapsuleSnapshot']
+  getSnapshotTransport: EncodedDesktopApi['getSnapshot']
+  getCapsuleSnapshotTransport: EncodedDesktopApi['getCapsuleSnapshot']
+  updateNoteTextTransport: EncodedDesktopApi['updateNoteText']
+  onSnapshotTransport: EncodedDesktopApi['onSnapshot']
+  onCapsuleSnapshotTransport: EncodedDesktopApi['onCapsuleSnapshot']
 }
 
 /**
@@ -131,7 +131,7 @@ export interface SnapshotTransportApi {
  * snapshots; all others return them as they were sent.
  */
 export interface BridgeApi
-  extends Omit<PlainDesktopApi, keyof WholeSnapshots>,
+  extends Omit<EncodedDesktopApi, keyof WholeSnapshots>,
     WholeSnapshots,
     SnapshotTransportApi,
     DraftSavingApi {
@@ -139,8 +139,8 @@ export interface BridgeApi
   __dev?: DesktopDevApi
 }
 
-export function buildDesktopApi(transport: PageTransport): PlainDesktopApi {
-  return buildMethods(transport, key => !isDeveloperKey(key)) as PlainDesktopApi
+export function buildDesktopApi(transport: PageTransport): EncodedDesktopApi {
+  return buildMethods(transport, key => !isDeveloperKey(key)) as EncodedDesktopApi
 }
 
 export function buildDesktopDevApi(transport: PageTransport): DesktopDevApi {

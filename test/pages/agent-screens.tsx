@@ -29,7 +29,7 @@ function render(screen: ReactNode): void {
 function Window({ children }: { children: ReactNode }) {
   const draft = useSettingsDraft()
   return (
-    <SnapshotGate failureText="" takeIn={draft.takeIn}>
+    <SnapshotGate failureText="" applySnapshot={draft.applySnapshot}>
       <AppProviders>{children}</AppProviders>
     </SnapshotGate>
   )

@@ -48,7 +48,7 @@ export function tell(channel: string, payload: unknown): void {
  * Changes the address of the pictures in the open note, as the application does when their files were copied
  * from another note. That can happen while another view is shown.
  */
-export function leadPictureTo(src: string): void {
+export function setPictureAddress(src: string): void {
   const { editor } = document.querySelector<HTMLElement & { editor: Editor }>('.tiptap')!
   const { doc, tr } = editor.state
   doc.descendants(

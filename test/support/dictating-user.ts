@@ -85,12 +85,12 @@ export class DictatingUser {
   }
 
   async signIn(email = CREDENTIALS.email): Promise<void> {
-    await this.turnToNuvra()
+    await this.focusNuvra()
     await this.page.evaluate(request => nuv.authLogin(request), { ...CREDENTIALS, email })
-    await this.application.hasGrown()
+    await this.application.mainWindowHasGrown()
   }
 
-  async turnToNuvra(): Promise<void> {
+  async focusNuvra(): Promise<void> {
     await waitUntil('the main window has the focus', async () => {
       await this.page.bringToFront()
       return !(await this.editor.hasFocus())

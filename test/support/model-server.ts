@@ -47,9 +47,9 @@ export async function startModelServer({ models = ['some-embedding', 'chatterbox
     url: '',
     /** All requests so far, except those that only load the model. */
     requests,
-    hungUp: 0,
+    abortedRequests: 0,
     /** Requests that only load the model are answered once this has resolved. */
-    loaded: Promise.resolve(),
+    modelLoaded: Promise.resolve(),
     reply: (_: ModelRequest): ModelReply | Promise<ModelReply> => ({ text: 'Hello.' }),
     close: () => new Promise(resolve => server.close(resolve).closeAllConnections()),
   }
@@ -65,13 +65,13 @@ export async function startModelServer({ models = ['some-embedding', 'chatterbox
     }
     const asked = { ...((await json(request)) as ModelRequest), headers }
     if (asked.max_tokens === 1) {
-      await state.loaded
+      await state.modelLoaded
       response.end('{}')
       return
     }
     requests.push(asked)
     response.on('close', () => {
-      if (!response.writableFinished) state.hungUp++
+      if (!response.writableFinished) state.abortedRequests++
     })
     const reply = await state.reply(asked)
     await (asked.stream === false ? writeWhole(response, reply) : write(response, reply))

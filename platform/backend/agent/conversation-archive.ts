@@ -3,7 +3,7 @@ import path from 'node:path'
 import Sqlite, { type Database } from 'better-sqlite3'
 import { NewerDataError } from '../data/newer-data'
 import type { Conversation } from '../data/records'
-import { type Store, setAside } from '../data/store'
+import { renameDamaged, type Store } from '../data/store'
 
 export type ConversationHead = Omit<Conversation, 'messages' | 'feedback'>
 
@@ -155,7 +155,7 @@ function createForOwner(file: string): void {
 
 /** Renames a damaged file and creates a new one with every conversation that can still be read. */
 function replaceDamaged(file: string): Database {
-  const damagedFile = setAside(file)
+  const damagedFile = renameDamaged(file)
   // Otherwise SQLite would apply the log of the damaged file to the new one.
   for (const part of ['-wal', '-shm'])
     if (existsSync(file + part)) renameSync(file + part, damagedFile + part)

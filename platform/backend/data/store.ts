@@ -29,7 +29,7 @@ export class Store {
     if (data) return new Store(data, file)
     const { version } = versionSchema.parse(stored)
     if (version > VERSION) throw new NewerDataError(file)
-    return new Store(newData(), file, setAside(file))
+    return new Store(newData(), file, renameDamaged(file))
   }
 
   /**
@@ -93,7 +93,7 @@ async function readIfThere(file: string): Promise<string | null> {
 }
 
 /** Renames a damaged file, with the time in its new name, and returns that name. */
-export function setAside(file: string): string {
+export function renameDamaged(file: string): string {
   const damagedFile = `${file}.damaged-${new Date().toISOString().replace(/[:.]/g, '-')}`
   renameSync(file, damagedFile)
   console.error(`${file} is damaged. It was renamed to ${damagedFile} and replaced by a new file.`)

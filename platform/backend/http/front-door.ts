@@ -13,7 +13,7 @@ const PATIENCE_MS = 1_000
  * Accepts the connections for an HTTP server and hands over only those of this user's programs. Other users
  * of the computer can reach the port, too: their connections are closed before anything is read from them.
  */
-export class FrontDoor {
+export class SameUserServer {
   private readonly server: Server
   private readonly sockets = new Set<Socket>()
 

@@ -1,6 +1,6 @@
 import { APICallError } from '@ai-sdk/provider'
 import type { ModelMessage } from 'ai'
-import { tellsOfFullContext } from '#shared/agent/full-context'
+import { isContextLengthError } from '#shared/agent/full-context'
 import { Refusal } from '../http/refusal'
 import { askServer, fetchFrom, type ModelServer } from './model-server'
 
@@ -15,7 +15,7 @@ export const CALLS_NO_TOOLS = 'model_calls_no_tools'
  * How long to wait for the first word and between two words (`silenceMs`), and for the whole answer
  * (`totalMs`).
  */
-export type Patience = {
+export type Timeouts = {
   silenceMs: number
   totalMs: number
   /** Whether the model's thoughts count as words for these timeouts. */
@@ -26,7 +26,7 @@ export type Patience = {
  * Options for the server: no thinking, since nobody reads the thoughts and they take longer than the answer;
  * and the number of tokens that the model has read, which shows whether it has read the whole text.
  */
-const WISHES = { reasoning_effort: 'none', stream_options: { include_usage: true } }
+const EXTRA_OPTIONS = { reasoning_effort: 'none', stream_options: { include_usage: true } }
 
 const LOADING_MS = 60_000
 /** A model that was used within this time is still loaded: servers unload an idle one after five minutes. */
@@ -49,14 +49,14 @@ export class ChatModel {
     readonly server: ModelServer,
     readonly name: string,
     /** Called when the server can't be reached or no longer has the model. */
-    private readonly gone: () => void,
+    private readonly onUnreachable: () => void,
   ) {}
 
   /**
    * Yields the answer in pieces as they arrive, and empty pieces while the model thinks, if `patience` waits
    * for thoughts. Throws a refusal when the answer is incomplete.
    */
-  async *answer(question: Question, patience: Patience, caller: AbortSignal): AsyncGenerator<string> {
+  async *answer(question: Question, patience: Timeouts, caller: AbortSignal): AsyncGenerator<string> {
     const { streamText } = await import('ai')
     const { createOpenAICompatible } = await import('@ai-sdk/openai-compatible')
     const { url: baseURL, key: apiKey } = this.server
@@ -97,7 +97,7 @@ export class ChatModel {
       caller.throwIfAborted()
       if (end.signal.aborted) {
         // The server's computer may have been switched off: search for a model again.
-        if (!hasBegun) this.gone()
+        if (!hasBegun) this.onUnreachable()
         throw new Refusal(504, 'upstream_timeout', 'The language model is too slow.')
       }
       if (ending !== 'stop') throw brokenOff(ending)
@@ -122,7 +122,7 @@ export class ChatModel {
     )
     if (response.ok && response.body) return response
     const complaint = await response.text()
-    if (response.status !== 429 && tellsOfFullContext(complaint))
+    if (response.status !== 429 && isContextLengthError(complaint))
       throw new Refusal(413, 'context_full', 'The conversation is too long for the language model.')
     if (request.tools && /tool/i.test(complaint))
       throw new Refusal(422, CALLS_NO_TOOLS, 'The model can only talk.')
@@ -144,13 +144,13 @@ export class ChatModel {
   }
 
   /**
-   * Sends a request with `WISHES`. Servers that don't know these options may refuse the whole request: then
+   * Sends a request with `EXTRA_OPTIONS`. Servers that don't know these options may refuse the whole request: then
    * it is repeated without them and, if that works, later requests leave them out.
    */
   private readonly fetchAsWished: typeof fetch = async (address, init) => {
     const ask = fetchFrom(this.server)
     if (this.refusesWishes) return ask(address, init)
-    const body = JSON.stringify({ ...JSON.parse(String(init?.body)), ...WISHES })
+    const body = JSON.stringify({ ...JSON.parse(String(init?.body)), ...EXTRA_OPTIONS })
     const response = await ask(address, { ...init, body })
     if (response.status !== 400 && response.status !== 422) return response
     await response.body?.cancel()
@@ -165,7 +165,7 @@ export class ChatModel {
   }
 
   private missing(): Refusal {
-    this.gone()
+    this.onUnreachable()
     return noModel()
   }
 

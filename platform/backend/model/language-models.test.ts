@@ -23,9 +23,9 @@ test.each([
   ['the one that the user names', [{ model: 'their-own' }], 'their-own'],
 ])('of the models on a server, %s is found and then known', async (_, [wanted], name) => {
   const models = new LanguageModels({ modelServers: [nobody, { url: server.url, ...wanted }] })
-  expect(models.known).toBeNull()
+  expect(models.lastFound).toBeNull()
   expect((await models.find())?.name).toBe(name)
-  expect(models.known?.name).toBe(name)
+  expect(models.lastFound?.name).toBe(name)
 })
 
 test('a model whose server starts later is found when it is needed', async () => {
@@ -40,13 +40,13 @@ test('the preferred server is used as soon as it runs', async () => {
   const named = { url: nobody.url, model: 'their-own' }
   const models = new LanguageModels({ modelServers: [named, { url: server.url }] })
   await models.prepare()
-  const usual = models.known
+  const usual = models.lastFound
   expect(usual?.name).toBe('chatterbox')
   await models.prepare()
-  expect(models.known).toBe(usual)
+  expect(models.lastFound).toBe(usual)
   named.url = server.url
   await models.prepare()
-  expect(models.known?.name).toBe('their-own')
+  expect(models.lastFound?.name).toBe('their-own')
 })
 
 test.each([
@@ -61,7 +61,7 @@ test.each([
   vi.advanceTimersByTime(10_000)
   vi.useRealTimers()
   await expect(answer.next()).rejects.toMatchObject({ code: 'upstream_timeout' })
-  await expect.poll(() => server.hungUp).toBe(1)
+  await expect.poll(() => server.abortedRequests).toBe(1)
 })
 
 test('a model that sends nothing is no longer known, so that the next request searches again', async () => {
@@ -70,7 +70,7 @@ test('a model that sends nothing is no longer known, so that the next request se
   const patience = { silenceMs: 100, totalMs: 60_000 }
   const answer = (await models.find())!.answer(question, patience, new AbortController().signal)
   await expect(answer.next()).rejects.toMatchObject({ code: 'upstream_timeout' })
-  expect(models.known).toBeNull()
+  expect(models.lastFound).toBeNull()
 })
 
 test('a model stops writing when the request is aborted', async () => {
@@ -81,7 +81,7 @@ test('a model stops writing when the request is aborted', async () => {
   await answer.next()
   caller.abort()
   await expect(answer.next()).rejects.toMatchObject({ name: 'AbortError' })
-  await expect.poll(() => server.hungUp).toBe(1)
+  await expect.poll(() => server.abortedRequests).toBe(1)
 })
 
 test.each([

@@ -12,13 +12,13 @@ export class LanguageModels {
   constructor(private readonly settings: Pick<BackendSettings, 'modelServers'>) {}
 
   /** The model that was found last. Its server may have stopped: a check would delay every request. */
-  get known(): ChatModel | null {
+  get lastFound(): ChatModel | null {
     return this.last && this.settings.modelServers.includes(this.last.server) ? this.last : null
   }
 
   /** Returns the known model, otherwise searches for one. */
   async find(): Promise<ChatModel | null> {
-    return this.known ?? this.lookAround()
+    return this.lastFound ?? this.lookAround()
   }
 
   private lookAround(): Promise<ChatModel | null> {
@@ -31,8 +31,8 @@ export class LanguageModels {
   /** Finds and loads the model while the user is speaking, so that it is ready for the text. */
   async prepare(): Promise<void> {
     // The preferred server may have started since the last search.
-    const isPreferred = this.known?.server === this.settings.modelServers[0]
-    const model = isPreferred ? this.known : await this.lookAround()
+    const isPreferred = this.lastFound?.server === this.settings.modelServers[0]
+    const model = isPreferred ? this.lastFound : await this.lookAround()
     await model?.wake().catch(() => {})
   }
 
@@ -40,7 +40,7 @@ export class LanguageModels {
     for (const server of this.settings.modelServers) {
       const name = await findModel(server, AbortSignal.timeout(PATIENCE_MS))
       if (name === null) continue
-      if (this.known?.server === server && this.known.name === name) return this.known
+      if (this.lastFound?.server === server && this.lastFound.name === name) return this.lastFound
       const model = new ChatModel(server, name, () => {
         if (this.last === model) this.last = null
       })

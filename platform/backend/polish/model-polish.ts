@@ -1,5 +1,5 @@
 import { Refusal } from '../http/refusal'
-import type { ChatModel, Patience } from '../model/chat-model'
+import type { ChatModel, Timeouts } from '../model/chat-model'
 import { bareAnswer, bareBeginning } from './bare-answer'
 import { questionFor } from './instructions'
 import { jointAfter, piecesOf } from './pieces'
@@ -21,7 +21,7 @@ export async function* polishByModel(
   model: ChatModel,
   request: PolishRequest,
   { terms, signal, isDictation }: Circumstances,
-  patience: Patience,
+  patience: Timeouts,
 ): AsyncGenerator<PolishEvent> {
   const { outputMode, selectedText = '', text: said, punctuationMode } = request
   const isMadeAnew = MADE_ANEW.includes(outputMode)
@@ -59,14 +59,14 @@ const REFUSAL =
  * Matches a text in which the user apologises or declines something, in one of the languages that people
  * dictate in.
  */
-const SAYS_SO_ITSELF =
+const SOURCE_DECLINES =
   /sorry|apolog|can['’]?t|cannot|unable|won['’]t|declin|refus|reject|不能|无法|没办法|没法|抱歉|对不起|道歉|拒绝|婉拒|lo siento|no puedo|désol|ne peux|tut mir leid|leider|kann .*nicht|desculp|não posso|dispiace|non posso|извин|не могу|すみません|申し訳|できません|죄송|미안/i
 
 /**
  * Whether the model has refused to write the text. If the source is itself a refusal, the answer is taken for
  * the text.
  */
-const declines = (answer: string, source: string) => REFUSAL.test(answer) && !SAYS_SO_ITSELF.test(source)
+const declines = (answer: string, source: string) => REFUSAL.test(answer) && !SOURCE_DECLINES.test(source)
 
 /** Removes headings that the model has added: they are allowed, but would disturb the comparison. */
 const withoutNewHeadings = (text: string, said: string) =>

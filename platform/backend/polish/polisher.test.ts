@@ -174,12 +174,12 @@ test.each([
 ])('after a model was %s', async (_, isLoading, next) => {
   let endLoading = () => {}
   if (isLoading) {
-    server.loaded = new Promise(resolve => {
+    server.modelLoaded = new Promise(resolve => {
       endLoading = resolve
     })
   }
   const prepared = models.prepare()
-  await vi.waitUntil(() => models.known)
+  await vi.waitUntil(() => models.lastFound)
   if (!isLoading) await prepared
   server.reply = () => ({ text: 'We', hangs: true })
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })

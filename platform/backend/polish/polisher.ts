@@ -1,7 +1,7 @@
 import { setTimeout as wait } from 'node:timers/promises'
 import { reportFailure } from '../failures'
 import { Refusal } from '../http/refusal'
-import { type ChatModel, noModel, type Patience, type Question } from '../model/chat-model'
+import { type ChatModel, noModel, type Question, type Timeouts } from '../model/chat-model'
 import type { LanguageModels } from '../model/language-models'
 import type { BackendSettings } from '../settings'
 import { bareAnswer } from './bare-answer'
@@ -22,20 +22,20 @@ export type PolishEvent = { type: 'delta'; text: string } | ({ type: 'done' } & 
  * Timeouts of the model for a dictation that the rules can polish, too. They are short, since the user is
  * looking at an empty field.
  */
-const FOR_DICTATION: Patience = { silenceMs: 5_000, totalMs: 20_000 }
+const FOR_DICTATION: Timeouts = { silenceMs: 5_000, totalMs: 20_000 }
 /**
  * Timeouts of the model for everything else, such as a translation or a polished note. The runtime program
  * gives up a stream that is silent for 30 seconds.
  */
-const FOR_WHAT_WAS_ASKED: Patience = { silenceMs: 25_000, totalMs: 180_000, waitsForThoughts: true }
+const OTHER_TIMEOUTS: Timeouts = { silenceMs: 25_000, totalMs: 180_000, waitsForThoughts: true }
 /**
  * Timeouts of the model for a search question: after 2.5 seconds, the parallel search starts with the user's
  * own words.
  */
-const FOR_SEARCH: Patience = { silenceMs: 2_000, totalMs: 2_000 }
+const FOR_SEARCH: Timeouts = { silenceMs: 2_000, totalMs: 2_000 }
 
 /** After an answer that took too long, dictations don't use the model for this time. */
-const SPARED_MS = 300_000
+const SLOW_MODEL_PAUSE_MS = 300_000
 /** A model that has written this much before its timeout isn't slow: the text was long. */
 const QUICK_CHARACTERS = 1_000
 
@@ -99,7 +99,7 @@ export class Polisher {
     let written = 0
     try {
       if (!model) throw noModel()
-      const patience = standIn !== null && isDictation ? FOR_DICTATION : FOR_WHAT_WAS_ASKED
+      const patience = standIn !== null && isDictation ? FOR_DICTATION : OTHER_TIMEOUTS
       for await (const event of polishByModel(model, request, circumstances, patience)) {
         written += event.text.length
         yield event
@@ -107,10 +107,10 @@ export class Polisher {
     } catch (error) {
       if (signal.aborted || !(error instanceof Refusal) || standIn === null) throw error
       // Without a model, an unchanged text would look as if a model had read it and found nothing to improve.
-      const isUnread = !isDictation && request.outputMode !== 'verbatim' && !this.models.known
+      const isUnread = !isDictation && request.outputMode !== 'verbatim' && !this.models.lastFound
       if (isUnread && standIn.trim() === request.text.trim()) throw error
       const isSlow = error.code === 'upstream_timeout' && written < QUICK_CHARACTERS && !model?.isLoading
-      if (isSlow) this.slowUntil = performance.now() + SPARED_MS
+      if (isSlow) this.slowUntil = performance.now() + SLOW_MODEL_PAUSE_MS
       if (model) reportFailure(`the rules polished a text, because ${model.name} failed`, error)
       if (written === 0) for (const delta of deltasOf(standIn)) yield { type: 'delta', text: delta }
       yield { type: 'done', text: standIn, model: RULES }
@@ -119,7 +119,7 @@ export class Polisher {
 
   /** Rewrites a spoken question for an AI chat or a search engine, by rules if the model can't do it. */
   async query(text: string, destination: 'ai' | 'search', signal: AbortSignal): Promise<Polished> {
-    const model = this.models.known
+    const model = this.models.lastFound
     try {
       if (model) {
         const words = await wholeAnswer(model, searchQuestion(text, destination), FOR_SEARCH, signal)
@@ -140,7 +140,7 @@ export class Polisher {
     const most = isDictation ? MOST_DICTATED_CHARACTERS : MOST_CHARACTERS
     if (outputMode === 'verbatim' || (hasStandIn && text.length > most)) return null
     if (!hasStandIn || !isDictation) return this.models.find()
-    return performance.now() < this.slowUntil ? null : this.models.known
+    return performance.now() < this.slowUntil ? null : this.models.lastFound
   }
 }
 
@@ -168,7 +168,7 @@ const guessLanguageOf = async ({ text }: PolishRequest) =>
 async function wholeAnswer(
   model: ChatModel,
   question: Question,
-  patience: Patience,
+  patience: Timeouts,
   signal: AbortSignal,
 ): Promise<string> {
   let answer = ''

@@ -8,7 +8,7 @@ type Speaker = {
   events: SpeechEvents
   child: ChildProcess
   /** All messages of this dictation, in case a new process has to recognise it again. */
-  told: ToRecogniser[]
+  messages: ToRecogniser[]
   sent: number
   taken: number
   isReadAgain: boolean
@@ -83,7 +83,7 @@ export class RecogniserProcess implements Recogniser {
         knownSentences: 0,
         isAwaited: false,
       }
-      this.speakers.set(id, { events, child, told: [], ...progress, done, fail })
+      this.speakers.set(id, { events, child, messages: [], ...progress, done, fail })
     }).finally(() => {
       this.speakers.delete(id)
       this.expectAnswer()
@@ -95,7 +95,7 @@ export class RecogniserProcess implements Recogniser {
     const tell = (message: ToRecogniser) => {
       const speaker = this.speakers.get(id)
       if (!speaker) return
-      speaker.told.push(message)
+      speaker.messages.push(message)
       sendNext(speaker)
     }
     return {
@@ -207,8 +207,8 @@ export class RecogniserProcess implements Recogniser {
 }
 
 function sendNext(speaker: Speaker): void {
-  const { told, taken, child } = speaker
-  const next = told.slice(speaker.sent, taken + SENT_AHEAD)
+  const { messages, taken, child } = speaker
+  const next = messages.slice(speaker.sent, taken + SENT_AHEAD)
   speaker.sent += next.length
   for (const message of next) send(child, message)
 }

@@ -22,7 +22,7 @@ export class Recognisers {
   for(chosen: string): Recogniser {
     const language = this.models.languageFor(chosen)
     const folder = this.models.folderOf(language)
-    if (folder === null) return this.missing(language)
+    if (folder === null) return this.refusingRecogniser(language)
     const recogniser = this.known.get(folder) ?? new RecogniserProcess(this.program, folder, this.keptMs)
     this.known.set(folder, recogniser)
     return recogniser
@@ -36,7 +36,7 @@ export class Recognisers {
    * Replaces the recogniser of a language that has no model. It fails only when the text is due: until then
    * the application records the speech, and that recording is all that the user will have.
    */
-  private missing(language: SpeechLanguage): Recogniser {
+  private refusingRecogniser(language: SpeechLanguage): Recogniser {
     const refusal = () => {
       const message = `There is no speech model for the language "${language}".`
       const model = this.models.stateOf(language)

@@ -9,7 +9,7 @@ import type {
 } from '../contract'
 import { isPrevented, Listeners } from '../listeners'
 import type { SystemApplication } from '../system'
-import { hasLoginItem, leadsToProgram, setLoginItem } from '../system/login-item'
+import { hasLoginItem, loginItemWorks, setLoginItem } from '../system/login-item'
 import { endTrial } from '../updater/trial'
 import type { ChromiumWindows } from './windows'
 
@@ -169,7 +169,7 @@ export class ChromiumApplication implements Application {
   hasLoginItem(): boolean {
     const hasOne = hasLoginItem(this.name)
     // On a new computer the home folder may have another path: then write the login item again.
-    if (hasOne && !leadsToProgram(this.name)) this.setLoginItem(true)
+    if (hasOne && !loginItemWorks(this.name)) this.setLoginItem(true)
     return hasOne
   }
 

@@ -100,14 +100,14 @@ export function browserArguments({
  * Lines of the browser's output that don't tell why it exited: complaints about a missing message bus,
  * messages of its zygote process, and the stack trace after an error.
  */
-const BESIDE_THE_POINT = /^#|dbus|zygote_linux/
+const IRRELEVANT_OUTPUT = /^#|dbus|zygote_linux/
 const LAST_LINES = 3
 
 /** Returns the last lines of the browser's output that tell why it exited. */
 export const lastWords = (said: string) =>
   said
     .split('\n')
-    .filter(line => line.trim() && !BESIDE_THE_POINT.test(line))
+    .filter(line => line.trim() && !IRRELEVANT_OUTPUT.test(line))
     .slice(-LAST_LINES)
     // Each line of the output starts with the process, the time and a source line: remove them.
     .map(line => line.replace(/^\[.*?\] */, ''))

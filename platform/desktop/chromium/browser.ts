@@ -32,7 +32,7 @@ const START_PATIENCE_MS = 60_000
  */
 const FIRST_PAGE_PATIENCE_MS = 30_000
 /** Longest wait for the browser's last output after its exit, and for its exit after a lost connection. */
-const FAREWELL_MS = 1_000
+const EXIT_GRACE_MS = 1_000
 const MOST_SAID = 10_000
 
 /** A running browser. It exits by itself when this process ends, since that closes the pipe between them. */
@@ -90,12 +90,12 @@ export class Browser {
   /** Waits for an answer of the browser. Rejects when the browser exits or doesn't answer in time. */
   #inTime<Answer>(answered: Promise<Answer>, patienceMs: number): Promise<Answer> {
     const ended = this.exited.then(async ({ code, signal }) => {
-      await finished(this.#words, { signal: AbortSignal.timeout(FAREWELL_MS) }).catch(() => {})
+      await finished(this.#words, { signal: AbortSignal.timeout(EXIT_GRACE_MS) }).catch(() => {})
       throw startFailure('BROWSER_ENDED', lastWords(this.#said) || (signal ?? `exit code ${code}`))
     })
     // A browser that exits closes the connection first: wait for the exit, whose error tells more.
     const answeredOrEnded = answered.catch(async error => {
-      await Promise.race([ended, delay(FAREWELL_MS, undefined, { ref: false })])
+      await Promise.race([ended, delay(EXIT_GRACE_MS, undefined, { ref: false })])
       throw error
     })
     let deadline: NodeJS.Timeout | undefined

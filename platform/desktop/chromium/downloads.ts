@@ -6,7 +6,7 @@ import type { DevToolsSession } from './devtools-connection'
  * a site's profile is opened: in the profile that was used last, this switches off the browser's own limits
  * on downloads.
  */
-export const hearOfDownloads = (browser: DevToolsSession): void =>
+export const reportDownloads = (browser: DevToolsSession): void =>
   browser.post('Browser.setDownloadBehavior', { behavior: 'default', eventsEnabled: true })
 
 /**

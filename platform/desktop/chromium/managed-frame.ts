@@ -47,7 +47,7 @@ export class ManagedFrame extends X11Frame {
     }
   }
 
-  override follow(owner: number, isModal: boolean): void {
+  override stayAbove(owner: number, isModal: boolean): void {
     const [transientFor, windowType] = [68, 33] // numbers that every X server knows
     this.client.ChangeProperty(0, this.handle, transientFor, windowType, 32, words([owner]))
     if (!isModal) return

@@ -70,7 +70,7 @@ export class OverlayOutline {
    * Deletes the browser's claim that the window is opaque: the desktop wouldn't draw anything below the
    * transparent parts.
    */
-  admitClearness(): void {
+  removeOpaqueRegion(): void {
     const { connection, atoms } = this.#display
     if (this.#edge) connection.client.DeleteProperty(this.#window, atoms._NET_WM_OPAQUE_REGION)
   }
@@ -85,7 +85,7 @@ export class OverlayOutline {
     const outline = outlineOf(shape, this.#display.scale)
     this.#cut([...outline.solid, ...outline.edge.map(boxOf)])
     edge.show(outline.edge, this.#size)
-    this.admitClearness()
+    this.removeOpaqueRegion()
   }
 
   #cut(boxes: Parameters<typeof cutWindow>[3]): void {

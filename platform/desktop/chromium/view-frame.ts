@@ -22,9 +22,9 @@ const isClear = (color: string) => /^#.{6}00$/.test(color)
  */
 export class ViewFrame extends X11Frame {
   /** Emitted when the view gets the keyboard focus within its window. */
-  readonly chosen = new Listeners()
+  readonly focusing = new Listeners()
   /** Emitted when the application wants the view to get the keyboard focus. */
-  readonly wanted = new Listeners()
+  readonly focusRequested = new Listeners()
   readonly hidden = new Listeners()
   readonly gone = new Listeners()
   readonly #holder: number
@@ -39,7 +39,7 @@ export class ViewFrame extends X11Frame {
    * True while the holder has the keyboard focus. It takes the focus until the browser's window is visible:
    * X11 gives it only to visible windows.
    */
-  #holdsKeys = false
+  #isHolderFocused = false
   #resting: NodeJS.Timeout | undefined
 
   constructor(window: number, display: FrameDisplay) {
@@ -58,8 +58,8 @@ export class ViewFrame extends X11Frame {
     const stop = connection.onEvent(event => {
       if (event.wid !== this.#holder) return
       if (event.name === 'ConfigureNotify') this.#report(event)
-      if (event.name === 'FocusOut') this.#holdsKeys = false
-      if (event.name === 'FocusIn') this.#holdsKeys = !ON_ITS_WAY.includes(event.detail as number)
+      if (event.name === 'FocusOut') this.#isHolderFocused = false
+      if (event.name === 'FocusIn') this.#isHolderFocused = !ON_ITS_WAY.includes(event.detail as number)
     })
     this.gone.add(stop)
   }
@@ -86,7 +86,7 @@ export class ViewFrame extends X11Frame {
     if (changed.has('hasPicture') || changed.has('isStill')) {
       this.#hasPicture = state.hasPicture && !state.isStill
       this.#map(this.handle, this.#hasPicture)
-      if (this.#hasPicture && this.#holdsKeys) this.focus()
+      if (this.#hasPicture && this.#isHolderFocused) this.focus()
     }
     if (changed.has('isStill') && !state.isStill) {
       this.#hasStill = false
@@ -97,13 +97,13 @@ export class ViewFrame extends X11Frame {
   }
 
   focus(): void {
-    this.chosen.emit()
+    this.focusing.emit()
     const revertToParent = 2
     this.client.SetInputFocus(this.#hasPicture ? this.handle : this.#holder, revertToParent)
   }
 
-  override lead(): void {
-    this.wanted.emit()
+  override requestFocus(): void {
+    this.focusRequested.emit()
   }
 
   /** Takes a still image of the view and shows it behind the browser's window. */

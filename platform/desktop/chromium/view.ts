@@ -42,7 +42,7 @@ export class ChromiumView implements View {
     })
     frame.events.focused.add(() => this.page.reportFocus())
     applyWhole(frame, this.#state)
-    if (this.#isLeading) frame.lead()
+    if (this.#isLeading) frame.requestFocus()
     const stop = this.page.onLoadFinished(() => {
       stop()
       frame.repeatSize()
@@ -114,7 +114,7 @@ export class ChromiumView implements View {
   /** Called when the application wants the view to get the keyboard focus. */
   lead(): void {
     this.#isLeading = true
-    this.#frame?.lead()
+    this.#frame?.requestFocus()
   }
 
   /** Takes a still image of what the view shows now. */

@@ -17,7 +17,7 @@ const LONGEST_RETURN_MS = 200
  * only for windows that it manages, which an overlay isn't. So a window of one pixel that the desktop does
  * manage takes the focus; when it closes, the Wayland application gets the focus back.
  */
-export class WaylandKeys {
+export class WaylandFocus {
   readonly #connection: X11Connection
   readonly #atoms: Atoms
   #window = 0

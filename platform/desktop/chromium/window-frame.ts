@@ -97,9 +97,9 @@ export interface WindowFrame {
   readonly handle: number
   apply(state: FrameState, changed: ReadonlySet<keyof FrameState>): void
   /** Keeps the window above its owner. A modal window also blocks the owner. */
-  follow(owner: number, isModal: boolean): void
+  stayAbove(owner: number, isModal: boolean): void
   /** Adds a view to the window, above its other views. */
-  hold(view: WindowFrame): void
+  addView(view: WindowFrame): void
   /**
    * Sends the page its size once more, after it has loaded: the browser doesn't always tell a new page that
    * its window has changed its size.
@@ -111,7 +111,7 @@ export interface WindowFrame {
   /** Moves the keyboard focus from a view to the window's own page. */
   focusPage(): void
   /** For a view: gives it the keyboard focus as soon as its window has the focus. */
-  lead(): void
+  requestFocus(): void
   /** For a view: takes a still image of its page, to be shown while the page is blocked. */
   takeStill?(): Promise<void>
   /**
@@ -153,15 +153,15 @@ export class HeadlessFrame implements WindowFrame {
 
   repeatSize(): void {}
 
-  follow(): void {}
+  stayAbove(): void {}
 
   nameHost(): void {}
 
-  hold(): void {}
+  addView(): void {}
 
   focusPage(): void {}
 
-  lead(): void {
+  requestFocus(): void {
     this.focus()
   }
 

@@ -92,7 +92,7 @@ export class WindowOpener {
     if (profile) {
       // Stop the profile's start address: the page begins empty, as any other.
       await page.session.send('Page.stopLoading')
-      await profile.accompany(page.targetId)
+      await profile.applyTo(page.targetId)
     }
     return window
   }
@@ -139,7 +139,7 @@ export class WindowOpener {
     this.#remember(page, site)
     const [{ frameAs }] = await Promise.all([
       this.#withFrame(page, this.#frames?.next(windowNameOf(site.address))),
-      site.profile.accompany(page.targetId),
+      site.profile.applyTo(page.targetId),
     ])
     return { ...page, frame: frameAs('common') }
   }

@@ -12,10 +12,10 @@ class CountingFrame implements WindowFrame {
   apply(_state: FrameState, changed: ReadonlySet<keyof FrameState>): void {
     this.applied.push([...changed])
   }
-  follow(): void {}
-  hold(): void {}
+  stayAbove(): void {}
+  addView(): void {}
   focusPage(): void {}
-  lead(): void {}
+  requestFocus(): void {}
   nameHost(): void {}
   pull(): void {}
   focus(): void {

@@ -12,7 +12,7 @@ import type {
 import { Listeners } from '../listeners'
 import type { Browser } from './browser'
 import type { DevToolsSession } from './devtools-connection'
-import { hearOfDownloads } from './downloads'
+import { reportDownloads } from './downloads'
 import { editMenu } from './edit-menu'
 import { type FrameMargins, NO_MARGINS, withFrame } from './frame-margins'
 import { ChromiumPage, type PageAnswer, type PageQuestion, type PageServices } from './page'
@@ -60,7 +60,7 @@ export class ChromiumWindows implements Windows {
       this.#byTarget.get(targetId)?.markClosed()
       this.#byTarget.delete(targetId)
     })
-    hearOfDownloads(session)
+    reportDownloads(session)
     this.#frames = frames
     this.#opener = await WindowOpener.start(browser, frames)
     this.#opener.popUps.add((opener, popUp) => this.#takePopUp(opener, popUp))
@@ -129,7 +129,7 @@ export class ChromiumWindows implements Windows {
       async ({ targetId, frame }) => {
         this.#byTarget.set(targetId, window)
         const owner = await this.#windows.get(options.parent as ChromiumWindow)
-        if (owner) frame.follow(owner.frame.handle, options.modal ?? false)
+        if (owner) frame.stayAbove(owner.frame.handle, options.modal ?? false)
         if (!window.isDestroyed()) window.attach(frame)
       },
       () => window.markClosed(),
@@ -212,7 +212,7 @@ export class ChromiumWindows implements Windows {
     Promise.all([opened, this.#windows.get(window)]).then(
       ([{ targetId, frame }, stage]) => {
         this.#byTarget.set(targetId, view)
-        stage!.frame.hold(frame)
+        stage!.frame.addView(frame)
         view.attach(frame)
         this.#stackFrom(view)
       },

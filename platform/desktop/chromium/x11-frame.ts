@@ -147,17 +147,17 @@ export abstract class X11Frame implements WindowFrame {
 
   focusPage(): void {}
 
-  lead(): void {}
+  requestFocus(): void {}
 
   repeatSize(): void {}
 
   pull(_start: { x: number; y: number }): void {}
 
-  follow(_owner: number, _isModal: boolean): void {}
+  stayAbove(_owner: number, _isModal: boolean): void {}
 
   nameHost(_host: string): void {}
 
-  hold(_view: WindowFrame): void {
+  addView(_view: WindowFrame): void {
     throw new Error('This window takes no views')
   }
 

@@ -57,7 +57,7 @@ interface Offer extends Pick<DraggedContent, 'mayDropFilesAlone'> {
 async function receive(drag: Drag, point: DropPoint, offer: Offer): Promise<DropReception> {
   const { asText, asFiles, mayDropFilesAlone } = offer
   if (asText && asFiles) {
-    if ((await drag.isWelcome(point)) !== false) return 'to-be-pasted'
+    if ((await drag.isAccepted(point)) !== false) return 'to-be-pasted'
     if (!(await mayDropFilesAlone(point))) return 'refused'
   }
   const isTaken = await drag.drop(point, asFiles ?? asText ?? new Map())

@@ -109,7 +109,7 @@ export const createSystemServices: CreateSystemServices = ({
       folder: folder => folders.get(folder),
       setUserDataFolder: folder => folders.setUserData(folder),
       requestSingleInstance: () => instance.request(folders.get('user-data')),
-      onSecondInstance: listener => instance.onKnock(listener),
+      onSecondInstance: listener => instance.onSecondInstance(listener),
     },
     menus,
     dialogs: new SystemDialogs(display),

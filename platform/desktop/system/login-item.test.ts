@@ -2,7 +2,7 @@ import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'n
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { afterAll, beforeAll, expect, test, vi } from 'vitest'
-import { hasLoginItem, leadsToProgram, setLoginItem } from './login-item'
+import { hasLoginItem, loginItemWorks, setLoginItem } from './login-item'
 
 const folder = mkdtempSync(path.join(tmpdir(), 'login-item-'))
 beforeAll(() => void vi.stubEnv('XDG_CONFIG_HOME', folder))
@@ -15,9 +15,9 @@ test('a login item whose program was moved is recognised, whatever characters th
   const program = path.join(folder, '100% my $apps "a\\b"')
   writeFileSync(program, '')
   setLoginItem('Nuvra', [process.execPath, program], true)
-  expect(leadsToProgram('Nuvra')).toBe(true)
+  expect(loginItemWorks('Nuvra')).toBe(true)
   rmSync(program)
-  expect(leadsToProgram('Nuvra')).toBe(false)
+  expect(loginItemWorks('Nuvra')).toBe(false)
   setLoginItem('Nuvra', [], false)
 })
 

@@ -25,7 +25,7 @@ export function hasLoginItem(name: string): boolean {
 }
 
 /** Whether the program that the login item starts still exists. */
-export function leadsToProgram(name: string): boolean {
+export function loginItemWorks(name: string): boolean {
   const command = readEntryCommand(readFileSync(loginItemFile(name), 'utf8'))
   return command.filter(word => path.isAbsolute(word)).every(word => existsSync(word))
 }

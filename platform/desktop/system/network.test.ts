@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { waysOut } from './network'
+import { interfacesWithRouteOut } from './network'
 
 const columns = (line: string) => line.split(' ')
 const atHome = columns('wlan0 0001A8C0 00000000 0001 0 0 600 00FFFFFF 0 0 0')
@@ -19,5 +19,5 @@ test.each([
   ['a VPN that took the place of the router', [toServerOfVpn, toContainers], [], ['wlan0']],
   ['the newer protocol alone', [], [byRouter6, refused6], ['eth0']],
 ])('with %s, only the interfaces that lead to the internet are found', (_, ipv4, ipv6, interfaces) =>
-  expect(waysOut(ipv4, ipv6)).toEqual(interfaces),
+  expect(interfacesWithRouteOut(ipv4, ipv6)).toEqual(interfaces),
 )

@@ -9,7 +9,7 @@ export const network: Network = {
    */
   isOnline() {
     const connected = networkInterfaces()
-    return waysOut(readTable('route'), readTable('ipv6_route')).some(
+    return interfacesWithRouteOut(readTable('route'), readTable('ipv6_route')).some(
       name => name in connected && !isTunnel(name),
     )
   },
@@ -22,7 +22,7 @@ const REJECT_FLAG = 0x200
  * Returns the interfaces with a route out of the computer's own networks, from the system's routing tables
  * for IPv4 and IPv6.
  */
-export function waysOut(ipv4: string[][], ipv6: string[][]): string[] {
+export function interfacesWithRouteOut(ipv4: string[][], ipv6: string[][]): string[] {
   const routes = [
     ...ipv4.map(([name, target, , flags, , , , mask]) => ({ name, flags, reach: `${target}${mask}` })),
     ...ipv6.map(([, prefixLength, , , , , , , flags, name]) => ({ name, flags, reach: prefixLength })),

@@ -17,7 +17,7 @@ test('only one process gets a folder, and it is notified of every other attempt'
   const folder = path.join(home, 'a folder'.repeat(20))
   const [first, second] = [new SingleInstance(), new SingleInstance()]
   let knocks = 0
-  first.onKnock(() => knocks++)
+  first.onSecondInstance(() => knocks++)
 
   expect(first.request(folder)).toBe(true)
   expect(first.request(folder)).toBe(true)

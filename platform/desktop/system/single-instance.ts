@@ -34,7 +34,7 @@ export class SingleInstance {
     return true
   }
 
-  onKnock(listener: () => void): Unsubscribe {
+  onSecondInstance(listener: () => void): Unsubscribe {
     return this.#knocked.add(listener)
   }
 

@@ -20,7 +20,7 @@ export async function startNewerVersion(app: Pick<Application, 'folder' | 'versi
   for (;;) {
     const version = await installed.newest({ olderThan: failedVersion() })
     if (!version) return false
-    if (await isUpToIt(installed.launcher(version)).catch(() => false)) return true
+    if (await runOnTrial(installed.launcher(version)).catch(() => false)) return true
     console.error(`Version ${version} does not start`)
     process.env[FAILED_VERSION] = version
   }
@@ -30,7 +30,7 @@ export async function startNewerVersion(app: Pick<Application, 'folder' | 'versi
  * Starts a version. Resolves to true when its windows are open or it was ended on request, and to false when it
  * has failed. Rejects when its launcher can't be executed.
  */
-async function isUpToIt(launcher: string): Promise<boolean> {
+async function runOnTrial(launcher: string): Promise<boolean> {
   const version = spawn(launcher, process.argv.slice(2), {
     stdio: ['inherit', 'inherit', 'inherit', 'ipc'],
     env: { ...process.env, [ON_TRIAL]: '1' },

@@ -5,7 +5,7 @@ import { connect as connectTcp, type Socket } from 'node:net'
 import { connect as connectTls, type TLSSocket } from 'node:tls'
 import WebSocket from 'ws'
 import type { ProbeWsConnectStages } from '#shared/dev/records'
-import type { Understood } from '#shared/runtime/requests'
+import type { ParsedRequest } from '#shared/runtime/requests'
 import { isOfSameUser } from '../../loopback/same-user'
 import { messageOf } from '../diagnostics'
 
@@ -21,7 +21,7 @@ export async function probeConnection({
   sessionToken,
   label,
   timeoutMs,
-}: Understood<'POST /debug/probe-ws-connect'>) {
+}: ParsedRequest<'POST /debug/probe-ws-connect'>) {
   const url = new URL(wsUrl)
   const isSecure = url.protocol === 'wss:' || url.protocol === 'https:'
   const port = Number(url.port) || (isSecure ? 443 : 80)

@@ -1,6 +1,6 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type { Emit } from '#shared/runtime/events'
-import type { Understood } from '#shared/runtime/requests'
+import type { ParsedRequest } from '#shared/runtime/requests'
 import { BYTES_PER_SAMPLE, readWav, SAMPLE_RATE, type WavSound } from '../capture/wav'
 import { RuntimeFailure } from '../failure'
 import { SocketPipe } from '../stream/socket-pipe'
@@ -9,7 +9,7 @@ import { SpeechStream } from '../stream/speech-stream'
 import { startFrameOf } from '../stream/start-frame'
 import type { WarmStreams } from '../stream/warm-streams'
 
-type ReplayRequest = Understood<'POST /debug/replay-asr'>
+type ReplayRequest = ParsedRequest<'POST /debug/replay-asr'>
 
 const CHUNK_MS = 20
 

@@ -16,7 +16,7 @@ export interface KnownDevice extends DeviceIdentity {
 }
 
 /** What the desktop needs to know to admit or refuse a device that connects. */
-export interface Doorkeeper {
+export interface AdmissionContext {
   fingerprint: string
   desktopId: string
   desktopName: string
@@ -37,7 +37,7 @@ export class Refusal extends Error {
 }
 
 /** Pairs a new device, or checks that a paired one knows its key. Rejects when the device is refused. */
-export async function admitDevice(socket: WebSocket, doorkeeper: Doorkeeper): Promise<DeviceIdentity> {
+export async function admitDevice(socket: WebSocket, doorkeeper: AdmissionContext): Promise<DeviceIdentity> {
   const first = await nextFrame(socket)
   if (first.type === 'pair') return pair(socket, doorkeeper, first)
   if (first.type === 'hello') return recognise(socket, doorkeeper, first)
@@ -46,7 +46,7 @@ export async function admitDevice(socket: WebSocket, doorkeeper: Doorkeeper): Pr
 
 async function pair(
   socket: WebSocket,
-  { pairing, devices, desktopId, desktopName, save }: Doorkeeper,
+  { pairing, devices, desktopId, desktopName, save }: AdmissionContext,
   { code, device }: PairFrame,
 ): Promise<DeviceIdentity> {
   if (!pairing.accepts(code)) throw new Refusal('wrong_code')
@@ -64,7 +64,7 @@ async function pair(
 
 async function recognise(
   socket: WebSocket,
-  { fingerprint, devices, revokedWatchIds, desktopName }: Doorkeeper,
+  { fingerprint, devices, revokedWatchIds, desktopName }: AdmissionContext,
   { deviceId, nonce: deviceNonce }: HelloFrame,
 ): Promise<DeviceIdentity> {
   const device = devices.find(known => known.deviceId === deviceId)

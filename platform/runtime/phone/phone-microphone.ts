@@ -3,7 +3,7 @@ import { networkInterfaces } from 'node:os'
 import { Mutex } from 'async-mutex'
 import type { WebSocket } from 'ws'
 import type { Emit } from '#shared/runtime/events'
-import type { Understood } from '#shared/runtime/requests'
+import type { ParsedRequest } from '#shared/runtime/requests'
 import type { Device, LossReason } from '../../phone/protocol'
 import type { Microphone } from '../capture/microphone'
 import { log, messageOf } from '../diagnostics'
@@ -19,7 +19,7 @@ import { listenForPhones, type PhoneListener } from './phone-listener'
 /** The pairing fails when the main process, which has a file to write, takes longer to save the device. */
 const SAVE_MS = 10_000
 
-type Configuration = Understood<'POST /phone-mic/config'>
+type Configuration = ParsedRequest<'POST /phone-mic/config'>
 
 /**
  * Phones and watches in the local network that serve as microphones. The port for them is open only while
@@ -74,7 +74,7 @@ export class PhoneMicrophone {
   }
 
   /** Tells a device the state of its recording, which it displays. Does nothing when the device is gone. */
-  showSession({ captureId, phase, code }: Understood<'POST /phone-mic/session-state'>): void {
+  showSession({ captureId, phase, code }: ParsedRequest<'POST /phone-mic/session-state'>): void {
     this.#holderOf(captureId)?.showSession(captureId, phase, code)
   }
 

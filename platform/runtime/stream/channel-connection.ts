@@ -1,9 +1,9 @@
-import type { Understood } from '#shared/runtime/requests'
+import type { ParsedRequest } from '#shared/runtime/requests'
 import { type DownFrame, type OnChannel, packChannelAudio, type UpFrame } from '../../speech/protocol'
 import { BackEndSocket } from './back-end-socket'
 import type { PipeListener, SpeechPipe, StreamEnd } from './speech-pipe'
 
-export type ChannelConfig = Understood<'POST /channel/open'>
+export type ChannelConfig = ParsedRequest<'POST /channel/open'>
 
 interface ConnectionListener {
   opened(): void

@@ -1,5 +1,5 @@
 import { Mutex } from 'async-mutex'
-import type { Answered } from '#shared/runtime/requests'
+import type { ParsedReply } from '#shared/runtime/requests'
 import type { StartFrame } from '../../speech/protocol'
 import { RuntimeFailure } from '../failure'
 import { SocketPipe } from './socket-pipe'
@@ -14,7 +14,7 @@ export interface WarmRequest {
   serverReadyEvent: boolean
 }
 
-type WarmReply = Answered<'POST /warm/up'>
+type WarmReply = ParsedReply<'POST /warm/up'>
 
 /** Keeps a speech stream open ahead of the next dictation, which can then start at once. */
 export class WarmStreams {

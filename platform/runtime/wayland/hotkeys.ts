@@ -131,13 +131,13 @@ export class PortalHotkeys {
 
   async #putQuestions(): Promise<boolean> {
     const areAllowed = (await this.#standing.ask()) && (await this.#passing.ask())
-    await this.#questions.areOver()
+    await this.#questions.endProgram()
     return areAllowed
   }
 
   async #followSilence(): Promise<void> {
     if (!this.#isSilent) return this.#standing.open()
-    const comeBack = await this.#questions.areOver()
+    const comeBack = await this.#questions.endProgram()
     if (comeBack && this.#isSilent) await this.#standing.close()
   }
 

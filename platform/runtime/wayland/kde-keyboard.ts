@@ -5,7 +5,7 @@ import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { X11Connection } from '../../x11/connection'
 import type { InputExtension } from '../x11/input-watch'
-import type { TestExtension, Types, Typist } from '../x11/typist'
+import type { KeyPresser, TestExtension, Typist } from '../x11/typist'
 
 const SETTINGS = path.join(process.env.XDG_CONFIG_HOME || path.join(homedir(), '.config'), 'kwinrc')
 const SHIFT_CODE = 50
@@ -49,10 +49,10 @@ export class KdeKeyboard {
     return this.#mayPress
   }
 
-  typistBeside(typist: Typist): Types {
+  typistBeside(typist: Typist): KeyPresser {
     return {
       has: hotkey => typist.has(hotkey),
-      overlook: hotkey => typist.overlook(hotkey),
+      ignoreNext: hotkey => typist.ignoreNext(hotkey),
       // Does nothing: applications see no part of a hotkey that Plasma takes, not even its modifiers.
       pressIdleKey() {},
       press: (hotkey, window) => {

@@ -27,14 +27,14 @@ test('the program that has asked about the hotkeys is ended, but not while it sh
   await once(program.stdout, 'data')
   let isAsking = true
   const questions = new KeyQuestions(async pid => pid === program.pid && isAsking)
-  expect(await questions.areOver()).toBe(true)
+  expect(await questions.endProgram()).toBe(true)
 
   await questions.remember()
-  expect(await questions.areOver()).toBe(false)
+  expect(await questions.endProgram()).toBe(false)
   expect(program.signalCode).toBeNull()
 
   isAsking = false
-  await expect.poll(() => questions.areOver(), { timeout: 5_000 }).toBe(true)
+  await expect.poll(() => questions.endProgram(), { timeout: 5_000 }).toBe(true)
   await expect.poll(() => program.signalCode).toBe('SIGTERM')
   await questions.end()
 })

@@ -29,7 +29,7 @@ export class KeyQuestions {
    * Whether allowed hotkeys can be taken without another question. If not yet, this ends the program that
    * asks, unless it is showing a question of another application.
    */
-  async areOver(): Promise<boolean> {
+  async endProgram(): Promise<boolean> {
     if (!this.#program || (await this.#current()) !== this.#program) return true
     await delay(ANSWERS_ARE_STORED_MS)
     // The program may have exited by itself.

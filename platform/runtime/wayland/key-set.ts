@@ -134,7 +134,7 @@ export class KeySet {
     await this.#turns.runExclusive(async () => {
       if (!this.#isWanted) return this.#release()
       if (this.#session || this.#allowed.length === 0) return
-      if (await this.#questions.areOver()) await this.#bind(this.#allowed)
+      if (await this.#questions.endProgram()) await this.#bind(this.#allowed)
       else this.#retry = setTimeout(() => void this.#follow(), TRY_AGAIN_MS)
     })
   }

@@ -57,7 +57,7 @@ export class BorrowedClipboard {
    * Reads what the user has copied and caches it. Called before there is a text to insert, because a large
    * content takes a while to read.
    */
-  remember(): Promise<ClipboardContents> {
+  cacheUserContents(): Promise<ClipboardContents> {
     if (!this.#copied || (this.#readCopied && !this.#loan)) {
       this.#copied = this.#read()
       this.#copied.catch(() => this.#forget())
@@ -72,7 +72,7 @@ export class BorrowedClipboard {
   async lend(content: CopiedContent, onTaken: TakenListener): Promise<Loan> {
     const contents = toClipboardContents(content).set(NOT_FOR_HISTORIES, Buffer.from('secret'))
     while (true) {
-      const copied = this.remember()
+      const copied = this.cacheUserContents()
       await copied
       const loan: Loan = {
         selection: this.#selection,
@@ -111,7 +111,7 @@ export class BorrowedClipboard {
 
   async #end(loan: Loan): Promise<void> {
     if (this.#loan !== loan) return
-    const copied = await this.remember()
+    const copied = await this.cacheUserContents()
     const isWanted = () => this.#loan === loan
     if (await this.#clipboard.write(copied, { isWanted })) this.#loan = null
   }

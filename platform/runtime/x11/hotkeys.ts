@@ -20,7 +20,7 @@ interface Held {
  * Duration that is reported when a modifier alone is a hotkey but was held for another key or a click: it
  * counts neither as a click nor as a hold.
  */
-const NOT_MEANT = -1
+const CANCELLED_DURATION = -1
 
 /** Recognises the registered hotkeys among all keys that are pressed. */
 export class Hotkeys {
@@ -118,6 +118,6 @@ export class Hotkeys {
   cancelBareKeys(): void {
     const cancelled = this.#held.filter(({ isBare }) => isBare)
     this.#held = this.#held.filter(({ isBare }) => !isBare)
-    for (const { id } of cancelled) this.#events.hotkeyReleased(id, NOT_MEANT, Date.now())
+    for (const { id } of cancelled) this.#events.hotkeyReleased(id, CANCELLED_DURATION, Date.now())
   }
 }

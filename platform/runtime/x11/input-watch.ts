@@ -80,7 +80,7 @@ export class InputWatch {
   }
 
   /** Ignores the next event of a key, because this program is about to send it. */
-  overlook(code: number, isDown: boolean): void {
+  ignoreNext(code: number, isDown: boolean): void {
     this.#own.push(`${code} ${isDown}`)
   }
 

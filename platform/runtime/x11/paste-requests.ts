@@ -5,8 +5,8 @@
  * the list more often before. Editors of GNOME request the list again, too, to show whether one can paste,
  * but fetch the text in another format.
  */
-const ASKED_BY_A_LOOK = 2
-const FETCHED_BY_A_LOOK = 'UTF8_STRING'
+const LISTS_IN_CHECK = 2
+const FORMAT_IN_CHECK = 'UTF8_STRING'
 
 /** Tells from an application's clipboard requests since the paste key whether it has pasted the text. */
 export class PasteRequests {
@@ -26,7 +26,7 @@ export class PasteRequests {
     this.#asksAgain = format === 'TARGETS'
     if (this.#asksAgain) this.#asked += 1
     if (!this.#formats.includes(format)) return
-    if (this.#fetched === 0) this.#mayBeLook = format === FETCHED_BY_A_LOOK && this.#asked <= ASKED_BY_A_LOOK
+    if (this.#fetched === 0) this.#mayBeLook = format === FORMAT_IN_CHECK && this.#asked <= LISTS_IN_CHECK
     this.#fetched += 1
   }
 
@@ -45,6 +45,6 @@ export class PasteRequests {
 
   /** Whether a page in Chromium has processed the paste key, and so fetches the text now or not at all. */
   get pageHasAsked(): boolean {
-    return this.#asked > ASKED_BY_A_LOOK
+    return this.#asked > LISTS_IN_CHECK
   }
 }

@@ -25,7 +25,7 @@ interface Click {
  * Tells whether the user selects text with the mouse. Programs also select the whole text of a field by
  * themselves, so that typing replaces it: when the field is clicked, or when it is the first one of a dialog.
  */
-export class SelectingHand {
+export class MouseSelection {
   readonly #connection: X11Connection
   readonly #windows: Windows
   #last: Click | null = null

@@ -10,7 +10,7 @@ const PATIENCE_MS = 100
  * Reads the text before the cursor, as the focused program reports it to screen readers. It is requested only
  * for a dictation: GTK programs become slower as soon as another program listens to their events.
  */
-export class ToldText {
+export class ReportedText {
   #programs: AccessibilityBus | null = null
   #field: Promise<AccessibleFocus | null> = Promise.resolve(null)
 

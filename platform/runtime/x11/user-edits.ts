@@ -2,7 +2,7 @@ import { formatHotkey } from '#shared/hotkeys/grammar'
 import type { Keyboard } from '../../x11/keyboard'
 import type { KeyPress } from './input-watch'
 import type { SelectedText } from './selected-text'
-import type { SelectingHand } from './selecting-hand'
+import type { MouseSelection } from './selecting-hand'
 import type { TextAtCursor } from './text-at-cursor'
 import type { ApplicationWindow } from './windows'
 
@@ -33,7 +33,7 @@ const REPEATED_AFTER_MS = 200
 interface EditedText {
   atCursor: TextAtCursor
   selected: SelectedText
-  hand: SelectingHand
+  hand: MouseSelection
 }
 
 /** Follows what the user's keys and clicks do to the text at the cursor and to the selection. */

@@ -38,9 +38,9 @@ export async function refreshOverlay(manager: DealerWindowManager): Promise<void
   if (!payload) return
   const bubbles = bubblesOf(overlay)
   const isWanted = (seen: Bubble) => bubbles.some(bubble => isDeepStrictEqual(bubble, seen))
-  cutOut(overlay, overlayView, overlay.seenBubbles.filter(isWanted))
+  clipToBubbles(overlay, overlayView, overlay.seenBubbles.filter(isWanted))
   await overlayView.page.drawn().catch(() => {})
-  if (payload === manager.lastBroadcastedOverlayPayloadJson) cutOut(overlay, overlayView, bubbles)
+  if (payload === manager.lastBroadcastedOverlayPayloadJson) clipToBubbles(overlay, overlayView, bubbles)
 }
 
 /** Called when the overlay's page can receive messages: sends it the complete state. */
@@ -76,7 +76,7 @@ function fillWindow(manager: DealerWindowManager, view: View): void {
   manager.lastAppliedOverlayBounds = bounds
 }
 
-function cutOut(overlay: OverlayContent, view: View, bubbles: Bubble[]): void {
+function clipToBubbles(overlay: OverlayContent, view: View, bubbles: Bubble[]): void {
   overlay.seenBubbles = bubbles
   view.setShape(bubbles.map(({ rect, radius }) => ({ ...rect, radius: { top: radius, bottom: radius } })))
 }

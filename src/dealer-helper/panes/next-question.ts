@@ -7,7 +7,7 @@ import { removePane } from './closing'
 import { forgetQuery } from './page-scripts'
 import type { DealerPaneGroup } from './pane-group'
 import { setPaneLoading } from './pane-status'
-import { createPaneViews, lead } from './pane-views'
+import { createPaneViews, navigatePane } from './pane-views'
 import { forgetPaneRecovery } from './recovery'
 import { firstAddressOf, isSiteAddress } from './site-address'
 
@@ -17,7 +17,7 @@ import { firstAddressOf, isSiteAddress } from './site-address'
  */
 const ANSWER_LIMIT_MS = 5000
 
-export async function askAnew(
+export async function askNextQuestion(
   manager: DealerWindowManager,
   group: DealerPaneGroup,
   query: string,
@@ -33,7 +33,7 @@ export async function askAnew(
     !page.isDestroyed() &&
     (!isSiteAddress(page.url()) || (await endsWithin(ANSWER_LIMIT_MS, forgetQuery(page))))
   if (!manager.groups.includes(group)) return
-  if (hasMadeWay) lead(manager, group, firstAddressOf(group))
+  if (hasMadeWay) navigatePane(manager, group, firstAddressOf(group))
   else replacePane(manager, group)
 }
 

@@ -68,7 +68,7 @@ export function createPaneViews(
   const group = { ...newGroup(sourceId, title, query, pageView, layout), isRestored }
   manager.groups.splice(insertionIndex, 0, group)
   show(manager, group)
-  lead(manager, group, isRestored ? restoreUrl : firstAddressOf(group))
+  navigatePane(manager, group, isRestored ? restoreUrl : firstAddressOf(group))
 }
 
 function show(manager: DealerWindowManager, group: DealerPaneGroup): void {
@@ -91,10 +91,10 @@ function showAgain(manager: DealerWindowManager, group: DealerPaneGroup): void {
   Object.assign(group, { pageView, isRestored: true, document: 'awaited', lastAppliedPageBounds: null })
   show(manager, group)
   if (manager.activeSourceId === group.sourceId) pageView.page.focus()
-  lead(manager, group, address)
+  navigatePane(manager, group, address)
 }
 
-export function lead(manager: DealerWindowManager, group: DealerPaneGroup, address: string): void {
+export function navigatePane(manager: DealerWindowManager, group: DealerPaneGroup, address: string): void {
   group.destination = address
   setPaneLoading(manager, group, 'created')
   group.pageView.page.loadUrl(address).catch(() => {})

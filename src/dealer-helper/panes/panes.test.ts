@@ -5,7 +5,7 @@ import { dragStart } from '../drag/pane-drag'
 import { openSampleWorkspace } from '../testing/sample-workspace'
 import { collapse, expand, refreshWorkspaceLayout } from '../workspace/arrange'
 import { close, restoreClosedPane } from './closing'
-import { askAnew } from './next-question'
+import { askNextQuestion } from './next-question'
 import { createPaneViews } from './pane-views'
 
 beforeEach(() => {
@@ -74,7 +74,7 @@ test('late events of the last question do not make the site ready for the next o
   const { startLoad } = page
   page.startLoad = () => {}
   const group = manager.findBySourceId('kimi')!
-  const led = askAnew(manager, group, 'another one')
+  const led = askNextQuestion(manager, group, 'another one')
   for (const moment of [null, led]) {
     await moment
     page.finishLoad()
@@ -91,7 +91,7 @@ test('a site that crashes on its way to the next question loads that question wh
   const { manager, group, page } = openSite()
   page.finishLoad()
   const before = page.address
-  await askAnew(manager, group, 'another one')
+  await askNextQuestion(manager, group, 'another one')
   page.address = before
   page.crash()
   vi.advanceTimersByTime(450)
@@ -102,7 +102,7 @@ test('a site that hangs on the last question is replaced by a new pane in the sa
   const { manager, group, page, order } = openSite()
   page.finishLoad()
   page.answerScript = () => new Promise(() => {})
-  const asked = askAnew(manager, group, 'another one')
+  const asked = askNextQuestion(manager, group, 'another one')
   await vi.advanceTimersByTimeAsync(5000)
   await asked
   expect([order(), page.isDestroyed()]).toEqual([['yandex', 'google'], true])

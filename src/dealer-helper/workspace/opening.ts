@@ -5,7 +5,7 @@ import { getDesktop } from '../../main/base/desktop'
 import { dragCancel } from '../drag/pane-drag'
 import { setOverlayNotice, setOverlayTooltip } from '../overlay/overlay'
 import { removePane } from '../panes/closing'
-import { askAnew } from '../panes/next-question'
+import { askNextQuestion } from '../panes/next-question'
 import { focusActivePane } from '../panes/pane-focus'
 import { createPaneViews } from '../panes/pane-views'
 import { refreshWorkspaceLayout } from './arrange'
@@ -78,7 +78,7 @@ function askSites(manager: DealerWindowManager, { panes }: WorkspaceLayout): voi
     const { sourceId } = pane
     const query = manager.resolveQueryForSource(sourceId)
     const open = manager.findBySourceId(sourceId)
-    if (open) void askAnew(manager, open, query)
+    if (open) void askNextQuestion(manager, open, query)
     else
       createPaneViews(manager, sourceId, pane, DEALER_SOURCE_REGISTRY[sourceId].name, query, {
         insertionIndex,

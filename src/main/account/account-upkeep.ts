@@ -113,7 +113,7 @@ export class AccountUpkeep {
    * Called when a window gets the focus. While the user's address is unverified, fetches the profile again:
    * they may just have followed the link in the mail.
    */
-  async noticeVerification(): Promise<void> {
+  async refreshUnverifiedProfile(): Promise<void> {
     const { store, cache } = this.#services
     const { email } = await store.read()
     if (cache.profileOf(email)?.emailVerified !== false) return

@@ -52,7 +52,7 @@ export function authRequests({
         () => api.registerAccount(credentials, request.recaptchaToken ?? ''),
         async tokens => {
           if (tokens) return signIn(email, tokens, { isNew: true })
-          await signInState.awaitVerification(email)
+          await signInState.setPendingVerification(email)
           return { status: 'pending_email_verification', email }
         },
       )
@@ -67,7 +67,7 @@ export function authRequests({
         () => api.loginAccount(credentials),
         tokens => signIn(email, tokens),
       )
-      if (!result.ok && result.code === 'email_not_verified') await signInState.awaitVerification(email)
+      if (!result.ok && result.code === 'email_not_verified') await signInState.setPendingVerification(email)
       return result
     },
 

@@ -108,7 +108,7 @@ export function createAccount({
           await upkeep.reportStartupRefresh()
         },
         woke: () => upkeep.refreshTokenIfNeeded('wake'),
-        windowFocused: () => void upkeep.noticeVerification(),
+        windowFocused: () => void upkeep.refreshUnverifiedProfile(),
       }),
       flush: () => cache.flush(),
       stop: () => upkeep.stopAuthWatchdog(),

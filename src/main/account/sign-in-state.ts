@@ -17,7 +17,7 @@ import type { AuthApi } from './auth-api'
 import type { SyncedAccount } from './synced-account'
 
 /** Time that a sign-out waits for the last edits to be sent, in case the back end doesn't answer. */
-const LAST_EDITS_MS = 3_000
+const SEND_EDITS_TIMEOUT_MS = 3_000
 
 /**
  * Calls the hooks of the same names in all features. When a feature fails in `accountReplaced`, the sign-in
@@ -65,7 +65,7 @@ export class SignInState {
     return { status, email: pendingVerificationEmail, profile: null, profileHydrated: false }
   }
 
-  async awaitVerification(email: string): Promise<void> {
+  async setPendingVerification(email: string): Promise<void> {
     await this.#services.store.write({ email, pendingVerificationEmail: email })
     startBroadcast()
   }
@@ -76,7 +76,7 @@ export class SignInState {
    */
   async signOut(askingWindow: AppWindow | null): Promise<void> {
     const { store, syncedAccount, api, events } = this.#services
-    await Promise.race([events.signingOut(), sleep(LAST_EDITS_MS, undefined, { ref: false })])
+    await Promise.race([events.signingOut(), sleep(SEND_EDITS_TIMEOUT_MS, undefined, { ref: false })])
     if ((await events.hasUnsentEdits().catch(() => true)) && !(await this.#mayLoseEdits(askingWindow))) return
     await this.#cancelDictation('sign-out')
     const { refreshToken } = await store.read()

@@ -22,7 +22,7 @@ export function agentFeature(services: AgentServices): Feature {
   const modelConfig = new AgentModelConfigStore(configFile, desktop.vault)
   let agent: Promise<Agent> | null = null
   const window = new AgentWindowHost(async conversationId => {
-    if (!events.isShownInMainWindow(conversationId)) (await agent)?.chat.questions.leave(conversationId)
+    if (!events.isShownInMainWindow(conversationId)) (await agent)?.chat.questions.userLeft(conversationId)
   })
   const events = new AgentEventRouter(window)
 
@@ -53,7 +53,7 @@ export function agentFeature(services: AgentServices): Feature {
     name: 'agent',
     requests: {
       ...agentWindowRequests(window),
-      ...onlyInOwnWorkspace({
+      ...refusedInDemoMode({
         ...agentRequests({ getAgent, agentInUse: () => agent, events }),
         ...agentModelRequests({
           config: modelConfig,
@@ -84,7 +84,7 @@ type Handler = (...args: unknown[]) => unknown
  * Refuses these requests in demo mode. The agent keeps its data outside the database and the settings, so
  * there are no samples to show instead.
  */
-function onlyInOwnWorkspace(handlers: RequestHandlers): RequestHandlers {
+function refusedInDemoMode(handlers: RequestHandlers): RequestHandlers {
   const guarded = Object.entries(handlers).map(([key, handler]) => [
     key,
     (...args: unknown[]) => {

@@ -61,7 +61,7 @@ export function agentRequests({ getAgent, agentInUse, events }: AgentAccess): Re
       const { chat } = await getAgent()
       // A request from a window that was closed meanwhile doesn't mean that the user is back in the
       // conversation.
-      if (!page.isDestroyed()) chat.questions.comeBack(id)
+      if (!page.isDestroyed()) chat.questions.userReturned(id)
       const record = await chat.loadConversation(id)
       events.follow(page, id)
       return record

@@ -5,7 +5,7 @@ import { DEFAULT_SETTINGS, type UserSettings } from '#shared/settings/schema'
 import { devLog } from '../base/dev-log'
 import { broadcastSnapshot, startBroadcast } from '../base/host'
 import { logError, logWarning, mainLog } from '../base/log'
-import { keepToOwner } from '../base/private-folder'
+import { restrictToOwner } from '../base/private-folder'
 import { isAppQuitting } from '../base/quitting'
 import { answerPages } from '../base/requests'
 import { mainState } from '../base/state'
@@ -42,14 +42,14 @@ export async function bootstrap(composition: Composition, followBackend: Backend
   mainLog(`[nuv] ${app.name} ${app.version} starts on ${os.type()} ${os.release()} ${desktopName} ${session}`)
   followBackend(news => tellOfBackend(news, messenger))
   app.setUserModelId(USER_MODEL_ID)
-  keepToOwner(app.folder('user-data'))
+  restrictToOwner(app.folder('user-data'))
   // Awaited only before the first window: the browser takes longer to start than all the steps until then.
   const ready = app.whenReady()
   ready.catch(() => {})
   if (!app.isPackaged) app.dock?.setIcon(appIconPath())
   rebuildAppMenu()
   quit.install()
-  mainState.lostMainWindow = takeLostMainWindow(app.folder('user-data'))
+  mainState.mainWindowBeforeRestart = takeLostMainWindow(app.folder('user-data'))
   app.onWindowsLost(loss => void startAnewWithoutWindows({ app, messenger, quit }, loss))
 
   if (!(await initDatabase(stores, messenger))) return app.quit(1)
@@ -71,7 +71,7 @@ export async function bootstrap(composition: Composition, followBackend: Backend
   app.dock?.show()
   undo.push(...listenToTheSystem(composition))
   await showFirstSnapshot()
-  if (stores.kind === 'database') stores.database.settleSchema()
+  if (stores.kind === 'database') stores.database.deleteSchemaBackup()
   const failedVersion = updates.passTrial()
   messenger.windowsAreShown()
   if (failedVersion) {

@@ -14,7 +14,7 @@ import { demoFeature } from '../demo'
 import { developerTools } from '../dev'
 import { createDictation } from '../dictation'
 import { createAsrSession } from '../dictation/backend/speech-session'
-import { understandRecording } from '../dictation/backend/understand-recording'
+import { transcribeRecording } from '../dictation/backend/understand-recording'
 import { createWarmSessions } from '../dictation/warm'
 import { dictionaryFeature } from '../dictionary'
 import { readSystemTextReplacements } from '../dictionary/system-words'
@@ -118,7 +118,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     history: stores.history,
     understand(sessionId, language) {
       const filePath = recordings.recordingsModule.getRecordingPath(sessionId)
-      return understandRecording(speech, { sessionId, filePath, language })
+      return transcribeRecording(speech, { sessionId, filePath, language })
     },
   })
   const phoneMicrophone = createPhoneMic({ desktop, runtime, settings })

@@ -24,13 +24,13 @@ const SECONDS_AFTER_USE = 5
  * A start later than this after the loss of the windows counts as the user's own: the automatic restart may
  * have failed, and they want to see the main window.
  */
-const NEXT_START_MS = 60_000
+const AUTOMATIC_RESTART_WITHIN_MS = 60_000
 
 /**
  * The main window loses the focus when the browser ends, and this event may come a moment before the others.
  * A window that has lost it within this time counts as focused.
  */
-const JUST_NOW_MS = 250
+const FOCUS_LOSS_TOLERANCE_MS = 250
 
 const lossesSchema = z.object({
   times: z.array(z.number()),
@@ -108,7 +108,7 @@ function placeOfMainWindow(): Losses['mainWindow'] {
   const { mainWindow, mainReadyToShow, lastBroadcastedSnapshot, mainWindowLeftAt } = mainState
   if (!mainWindow || !mainReadyToShow || !lastBroadcastedSnapshot) return null
   if (!mainWindow.isVisible() || mainWindow.isMinimized()) return 'closed'
-  return mainWindow.isFocused() || Date.now() - mainWindowLeftAt < JUST_NOW_MS ? null : 'behind'
+  return mainWindow.isFocused() || Date.now() - mainWindowLeftAt < FOCUS_LOSS_TOLERANCE_MS ? null : 'behind'
 }
 
 /**
@@ -119,7 +119,7 @@ function placeOfMainWindow(): Losses['mainWindow'] {
 export function takeLostMainWindow(userDataFolder: string): Losses['mainWindow'] {
   const { times, mainWindow } = readLosses(userDataFolder)
   if (mainWindow) writeLosses(userDataFolder, { times, mainWindow: null })
-  return Date.now() - Math.max(...times) < NEXT_START_MS ? mainWindow : null
+  return Date.now() - Math.max(...times) < AUTOMATIC_RESTART_WITHIN_MS ? mainWindow : null
 }
 
 /**

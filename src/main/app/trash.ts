@@ -14,12 +14,12 @@ import { recordSteadyClock } from './steady-clock'
  */
 export function trashFeature(
   stores: DatabaseStores | FallbackStores,
-  settings: Pick<SettingsStore, 'readChosen'>,
+  settings: Pick<SettingsStore, 'readUnlessLost'>,
   files: TrashPurgeOptions['files'],
 ): Feature {
   if (stores.kind === 'files') return { name: 'trash' }
   const userDataFolder = path.dirname(stores.database.databasePath)
-  const readRetentionDays = () => settings.readChosen('trashRetentionDays')
+  const readRetentionDays = () => settings.readUnlessLost('trashRetentionDays')
   const readClock = () => recordSteadyClock(userDataFolder)
   const purge = () =>
     purgeExpiredTrash({ stores, readRetentionDays, readClock, files }).catch(error =>

@@ -10,18 +10,18 @@ export async function readReply<Reply>(
   response: Response,
   schema: z.ZodType<Reply>,
 ): Promise<Reply | BackendError> {
-  return response.ok ? schema.parse(inOurTerms(await response.json())) : parseBackendError(response)
+  return response.ok ? schema.parse(fromWireFormat(await response.json())) : parseBackendError(response)
 }
 
 /**
  * Converts data from the back end: names from snake_case to camelCase, and `null` members are left out, since
  * the application's records have defaults for them.
  */
-export function inOurTerms(value: unknown): unknown {
-  if (Array.isArray(value)) return value.map(inOurTerms)
+export function fromWireFormat(value: unknown): unknown {
+  if (Array.isArray(value)) return value.map(fromWireFormat)
   if (typeof value !== 'object' || value === null) return value
   const members = Object.entries(value).filter(([, member]) => member !== null)
-  return Object.fromEntries(members.map(([name, member]) => [camelCase(name), inOurTerms(member)]))
+  return Object.fromEntries(members.map(([name, member]) => [camelCase(name), fromWireFormat(member)]))
 }
 
 const camelCase = (name: string) => name.replace(/_(\w)/g, (_, letter: string) => letter.toUpperCase())

@@ -14,4 +14,4 @@ export function atMostEvery(milliseconds: number): () => boolean {
  * text so far, which would overload the page if it came with every word of a long text. The final result has
  * the complete text.
  */
-export const GROWING_TEXT_MS = 30
+export const STREAMED_TEXT_UPDATE_MS = 30

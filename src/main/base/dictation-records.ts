@@ -143,7 +143,7 @@ export interface SessionStopOptions {
    * Set when the application stops the dictation by itself, because the microphone is lost or the time limit
    * is reached.
    */
-  isUnasked?: boolean
+  isAutomatic?: boolean
   returnFocusAfterCommit?: boolean
   /**
    * Set when the page that started the dictation takes the text itself, so that nothing is inserted

@@ -24,7 +24,7 @@ export class Dictation {
   phase: DictationPhase = 'running'
   readonly startup: StartupTelemetryRecord
   /** True once the user has switched to another window during the dictation. */
-  hasTurned = false
+  hasSwitchedWindow = false
   /**
    * Resolves when the dictation is recording, rejects when its start has failed. `null` when it isn't
    * starting.
@@ -35,7 +35,7 @@ export class Dictation {
    * True when the application has stopped the dictation by itself. If the user presses the dictation key at
    * the same moment, they want to stop it, too: that key press must not cancel the text.
    */
-  hasStoppedItself = false
+  wasStoppedAutomatically = false
   /**
    * Resolves when this dictation has been cancelled; `null` when it wasn't. Further requests to cancel it
    * wait for the same promise.
@@ -45,15 +45,15 @@ export class Dictation {
    * Called when the user starts the next dictation while this one is being cancelled. It then no longer waits
    * for the last words that are still being recognised.
    */
-  makeWay!: () => void
-  readonly madeWay = new Promise<void>(resolve => {
-    this.makeWay = resolve
+  announceNext!: () => void
+  readonly nextAnnounced = new Promise<void>(resolve => {
+    this.announceNext = resolve
   })
   /**
    * True when the user has cancelled the dictation while speaking: neither its words nor its recording are
    * kept.
    */
-  isGivenUp = false
+  isDiscarded = false
 
   /** The recognised text that the user has seen so far; after the stop, the final recognised text. */
   spokenText = ''
@@ -68,7 +68,7 @@ export class Dictation {
    * Resolves when the start cue has been played and the computer's sound is muted, or stays on because it
    * can't or needn't be muted.
    */
-  silencing: Promise<void> = Promise.resolve()
+  cueAndMute: Promise<void> = Promise.resolve()
   mute: MuteLease | null = null
 
   readonly #control = new AbortController()

@@ -5,7 +5,7 @@ import { logWarning } from './log'
  * Creates the folder if necessary and closes it to other users of the computer, since it contains what the
  * user says and writes.
  */
-export function keepToOwner(folder: string): void {
+export function restrictToOwner(folder: string): void {
   mkdirSync(folder, { recursive: true, mode: 0o700 })
   try {
     chmodSync(folder, 0o700)

@@ -34,7 +34,7 @@ interface WindowState {
    * Where the main window was before the application restarted by itself. `null` after a normal start, and
    * when the user was working in that window.
    */
-  lostMainWindow: 'behind' | 'closed' | null
+  mainWindowBeforeRestart: 'behind' | 'closed' | null
   lastBroadcastedSnapshot: AppSnapshot | null
   bootstrapComplete: boolean
   isQuitting: boolean
@@ -55,7 +55,7 @@ interface SessionFields {
    * newer dictation has begun meanwhile. The next start waits for that, since the runtime program opens only
    * one microphone at a time.
    */
-  microphoneIsFree: Promise<unknown>
+  previousCaptureStart: Promise<unknown>
   activePartialText: string | null
   activePartialRawText: string | null
   /** Texts of dictations that have ended, but are still on their way to the history or to another feature. */
@@ -145,7 +145,7 @@ export function createMainProcessState(): MainProcessState {
     mainReadyToShow: false,
     areNotesShown: false,
     mainWindowLeftAt: 0,
-    lostMainWindow: null,
+    mainWindowBeforeRestart: null,
     lastBroadcastedSnapshot: null,
     bootstrapComplete: false,
     isQuitting: false,
@@ -157,7 +157,7 @@ export function createMainProcessState(): MainProcessState {
     activeTarget: null,
     lastResult: null,
     pendingHudSession: null,
-    microphoneIsFree: Promise.resolve(),
+    previousCaptureStart: Promise.resolve(),
     activePartialText: null,
     activePartialRawText: null,
     unfinishedDeliveries: new Set(),

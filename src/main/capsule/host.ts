@@ -15,7 +15,7 @@ import { isWindowAlive } from '../base/windows/recovery'
 import type { RuntimeClient } from '../runtime/client'
 import type { CapsuleTransitionRecord } from '../telemetry/capsule-fields'
 import { CapsuleWindowHost } from './window-host'
-import { findWritingPlace, type WritingPlace } from './writing-place'
+import { findInsertionTarget, type InsertionTarget } from './writing-place'
 
 const OPENED_AFTER_MS = 400
 const BLUR_PATIENCE_MS = 150
@@ -82,7 +82,7 @@ export class CapsuleHost extends CapsuleWindowHost {
 
   async #open(trigger: CapsuleTrigger): Promise<void> {
     // Find the focused field before the capsule takes the focus.
-    const place = findWritingPlace(this.#services.runtime).catch(() => null)
+    const place = findInsertionTarget(this.#services.runtime).catch(() => null)
     await Promise.all([this.#services.prepareWindow(), endsWithin(TARGET_PATIENCE_MS, place)])
     // The user may have begun to dictate instead.
     if (!isWindowAlive(mainState.capsuleWindow) || isDictating()) return
@@ -183,7 +183,7 @@ export class CapsuleHost extends CapsuleWindowHost {
     if (mainState.capsuleSnapshot.mode === 'peek') showInCapsule({ mode: 'pinned' })
   }
 
-  async #hydrateCapsule(generation: number, reading: Promise<WritingPlace | null>): Promise<void> {
+  async #hydrateCapsule(generation: number, reading: Promise<InsertionTarget | null>): Promise<void> {
     const place = await reading
     if (generation !== this.#hydrateGeneration || !place) return
     this.#isInOwnWindow = place.isOurs

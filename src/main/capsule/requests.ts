@@ -101,7 +101,7 @@ async function insertNote({ host, runtime }: CapsuleRequestServices, noteId: str
   }
   const isInserted = await host.staysOpenDuring(() => {
     // Release the focus first: not every desktop lets another program take it from the capsule.
-    host.giveKeysBack()
+    host.releaseFocus()
     return insert().catch(() => false)
   })
   if (isInserted) {

@@ -108,7 +108,7 @@ export class CapsuleWindowHost {
     if (!window) return
     this.transitions.markCapsuleMilestone('hostUnparkAt')
     if (!window.isVisible()) this.transitions.markCapsuleMilestone('nativeShowAt')
-    this.#letIn(window)
+    this.#enableInput(window)
   }
 
   /**
@@ -134,7 +134,7 @@ export class CapsuleWindowHost {
     this.#drawnNotes = mainState.lastBroadcastedSnapshot?.notes ?? null
     this.#closingId = transitionId
     this.#hostState = 'closing'
-    this.#keepOut()
+    this.#disableInput()
     this.#closeTimer = setTimeout(() => this.parkCapsuleNow(transitionId), CAPSULE_NATIVE_HIDE_DELAY_MS)
   }
 
@@ -169,7 +169,7 @@ export class CapsuleWindowHost {
   }
 
   /** Gives the keyboard focus back to the user's application. The panel stays visible. */
-  giveKeysBack(): void {
+  releaseFocus(): void {
     this.#window?.setFocusable(false)
   }
 
@@ -180,7 +180,7 @@ export class CapsuleWindowHost {
   markCapsuleParked(): void {
     this.#forgetTransition()
     this.#hostState = 'parked'
-    this.#keepOut()
+    this.#disableInput()
     this.#window?.setShape([])
   }
 
@@ -205,14 +205,14 @@ export class CapsuleWindowHost {
     this.#closingId = null
   }
 
-  #letIn(window: AppWindow): void {
+  #enableInput(window: AppWindow): void {
     window.setFocusable(true)
     window.setIgnoreMouse(false)
     if (!window.isVisible()) window.showInactive()
     window.focus()
   }
 
-  #keepOut(): void {
+  #disableInput(): void {
     this.#window?.setIgnoreMouse(true, { forwardMoves: true })
     this.#window?.setFocusable(false)
   }

@@ -25,7 +25,7 @@ export class AttachmentsRepository implements AttachmentsStore {
     return row ? attachmentRowToEntry(row) : null
   }
 
-  takenOutIds(): string[] {
+  idsRemovedFromText(): string[] {
     return this.resolveDb().prepare<[], string>(`SELECT id ${TAKEN_OUT}`).pluck().all()
   }
 
@@ -53,33 +53,33 @@ export class AttachmentsRepository implements AttachmentsStore {
     const remaining = new Map(files.map(file => [file.id, file]))
     const owners = new Set(sessionIds)
     const shared: SharedAttachment[] = []
-    const texts = db.prepare<[], { heirId: string; text: string }>(
-      `SELECT session_id AS heirId, final_text AS text FROM notes
+    const texts = db.prepare<[], { otherNoteId: string; text: string }>(
+      `SELECT session_id AS otherNoteId, final_text AS text FROM notes
        WHERE instr(final_text, 'note-att') > 0 ORDER BY deleted_at IS NOT NULL`,
     )
-    for (const { heirId, text } of texts.iterate()) {
-      if (owners.has(heirId)) continue
+    for (const { otherNoteId, text } of texts.iterate()) {
+      if (owners.has(otherNoteId)) continue
       for (const [id] of text.matchAll(ATTACHMENT_ID)) {
         const file = remaining.get(id)
-        if (file && remaining.delete(id)) shared.push({ ...file, heirId })
+        if (file && remaining.delete(id)) shared.push({ ...file, otherNoteId })
       }
     }
     return shared
   }
 
-  handOver({ id, sessionId, heirId }: SharedAttachment, filePath: string): void {
+  handOver({ id, sessionId, otherNoteId }: SharedAttachment, filePath: string): void {
     const db = this.resolveDb()
     db.transaction(() => {
       db.prepare('UPDATE attachments SET session_id = ?, file_path = ?, deleted_at = NULL WHERE id = ?').run(
-        heirId,
+        otherNoteId,
         filePath,
         id,
       )
       // The text of the other note contains the old note's id only in links to files that it shares.
       db.prepare('UPDATE notes SET final_text = replace(final_text, ?, ?) WHERE session_id = ?').run(
         sessionId,
-        heirId,
-        heirId,
+        otherNoteId,
+        otherNoteId,
       )
     })()
   }

@@ -77,7 +77,7 @@ test('an earlier version gets its database back, unless a later one has shown it
   expect(storedNotes()).toEqual(['kept'])
 
   startLaterVersion()
-  database.settleSchema()
+  database.deleteSchemaBackup()
   expect(storedNotes).toThrow(NewerDatabaseError)
 })
 

@@ -5,7 +5,7 @@ import { diskFailure } from '../base/disk-failure'
 import { applicationLog } from '../base/log'
 import { comesFromDamage } from './damage'
 import { eraseFormerTexts, overwriteInIndex } from './deleted-texts'
-import { bringBackFormerFile, forgetFormerFile } from './former-file'
+import { deleteBackup, restoreBackup } from './former-file'
 import type { Logger } from './logger'
 import { NewerDatabaseError, runMigrations } from './migrate'
 import { finishRecovery, hasDamagedCopy, type Recovery, recoverDatabase } from './recovery'
@@ -43,7 +43,7 @@ export class LocalDatabase {
     if (this.override) return this.override
     if (!this.file) {
       this.file = this.openFile()
-      this.log.lookAfter(this.file)
+      this.log.watch(this.file)
     }
     return this.file
   }
@@ -70,8 +70,8 @@ export class LocalDatabase {
    * Deletes the copy that was made of the database before its schema was changed. Called once the windows are
    * shown: this version works, so no earlier one has to take over.
    */
-  settleSchema(): void {
-    forgetFormerFile(this.databasePath)
+  deleteSchemaBackup(): void {
+    deleteBackup(this.databasePath)
   }
 
   closeDatabase(): void {
@@ -80,7 +80,7 @@ export class LocalDatabase {
     this.file = null
     override?.close()
     if (!file) return
-    this.log.leave()
+    this.log.stop()
     try {
       // Done only now, at the quit: erasing texts that earlier versions left rewrites the whole file.
       eraseFormerTexts(file)
@@ -117,7 +117,7 @@ export class LocalDatabase {
     // Recover only once: a disk that damages the file again and again would fill up with copies of it.
     if (this.override || this.triedRecovery || !comesFromDamage(error, this.databasePath)) throw error
     this.triedRecovery = true
-    this.log.leave()
+    this.log.stop()
     this.file?.close()
     this.file = null
     try {
@@ -155,7 +155,7 @@ export class LocalDatabase {
       return connection
     } catch (error) {
       connection.close()
-      if (!(error instanceof NewerDatabaseError && bringBackFormerFile(this.databasePath))) throw error
+      if (!(error instanceof NewerDatabaseError && restoreBackup(this.databasePath))) throw error
       this.logger.warn('[nuv][db] restored the database from before an update that never showed a window')
       return this.openFile()
     }

@@ -7,7 +7,7 @@ export function damageError(message: string): Error {
 }
 
 /** Whether the error alone proves that a database file is damaged. */
-export function tellsOfDamage(error: unknown): boolean {
+export function isDamageError(error: unknown): boolean {
   if (!(error instanceof Sqlite.SqliteError)) return false
   // For a damaged full-text table or schema, only the message of the error tells of the damage, not its code.
   return (
@@ -18,7 +18,7 @@ export function tellsOfDamage(error: unknown): boolean {
 
 /** Whether an operation failed because the file is damaged. In doubt, SQLite's integrity check decides. */
 export function comesFromDamage(error: unknown, file: string): boolean {
-  return tellsOfDamage(error) || (canComeFromDamage(error) && !isWhole(file))
+  return isDamageError(error) || (canComeFromDamage(error) && !isWhole(file))
 }
 
 /**

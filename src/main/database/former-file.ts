@@ -19,7 +19,7 @@ const formerFile = (file: string) => `${file}.former`
  * Copies the database before its schema is changed. Keeps a copy that already exists: no version since then
  * has shown its windows, so that copy is the one to return to.
  */
-export function keepFormerFile(connection: Database): void {
+export function backUpBeforeMigration(connection: Database): void {
   const former = formerFile(connection.name)
   if (existsSync(former)) return
   connection.pragma('wal_checkpoint(TRUNCATE)')
@@ -39,13 +39,13 @@ export function keepFormerFile(connection: Database): void {
  * Replaces the database by the copy from before the change of the schema. Returns false if that isn't
  * possible. No connection may be open.
  */
-export function bringBackFormerFile(file: string): boolean {
+export function restoreBackup(file: string): boolean {
   // SQLite would apply the remaining log of the newer database to the copy.
   if (!existsSync(formerFile(file)) || existsSync(`${file}-wal`)) return false
   renameSync(formerFile(file), file)
   return true
 }
 
-export function forgetFormerFile(file: string): void {
+export function deleteBackup(file: string): void {
   rmSync(formerFile(file), { force: true })
 }

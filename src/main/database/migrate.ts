@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Database } from 'better-sqlite3'
-import { keepFormerFile } from './former-file'
+import { backUpBeforeMigration } from './former-file'
 
 export interface MigrationResult {
   from: number
@@ -26,7 +26,7 @@ export function runMigrations(connection: Database, folder = findMigrationsDir()
   const newest = files.at(-1)!.version
   if (from > newest) throw new NewerDatabaseError(`the database has version ${from}, known is ${newest}`)
   const pending = files.filter(file => file.version > from)
-  if (from > 0 && pending.length > 0 && !connection.memory) keepFormerFile(connection)
+  if (from > 0 && pending.length > 0 && !connection.memory) backUpBeforeMigration(connection)
   for (const { version, sql } of pending) {
     connection.transaction(() => {
       connection.exec(sql)

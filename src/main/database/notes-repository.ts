@@ -32,7 +32,7 @@ export interface NotesRepositoryOptions {
 }
 
 /** A search waits for the index if no more notes than this are missing from it: that is hardly noticeable. */
-const SOON_INDEXED = 10
+const MAX_AWAITED_NOTES = 10
 
 /** SQL condition for the ids in a JSON array, since SQLite limits the number of values in a statement. */
 const IN_GIVEN_SESSIONS = 'session_id IN (SELECT value FROM json_each(?))'
@@ -179,7 +179,7 @@ export class NotesRepository implements NotesStore {
     const index = this.searchIndexes.get(db) ?? new GrowingIndex(db, this.logger)
     this.searchIndexes.set(db, index)
     const isComplete = index.grow()
-    if (index.unindexed.size <= SOON_INDEXED) await isComplete
+    if (index.unindexed.size <= MAX_AWAITED_NOTES) await isComplete
     return searchNotes(db, index.unindexed, query, options)
   }
 

@@ -27,7 +27,7 @@ export const EDIT_TIME = `max(@now, ifnull(strftime('%Y-%m-%dT%H:%M:%fZ', update
  * previous edit of the row, so they lose against any later edit from another computer: an order is soon
  * restored, a text isn't.
  */
-export const REARRANGED = ''
+export const JUST_AFTER_LAST_EDIT = ''
 
 type RemoteRecord = Omit<RemotePhraseGroup, 'name'>
 
@@ -106,7 +106,7 @@ export class PhrasesMerge {
    * Moves the phrases to a new account, which has none of them yet: all are sent as new ones. Phrases that
    * were deleted here are deleted there, too.
    */
-  handOverTo(email: string): void {
+  moveToAccount(email: string): void {
     this.inTransaction(db => {
       for (const { name } of [GROUPS, PHRASES]) {
         db.exec(
@@ -255,18 +255,18 @@ export class PhrasesMerge {
   // --- Rows ------------------------------------------------------------------------------------------------
 
   protected entombPhrase(id: string): void {
-    this.entomb(PHRASES, id)
+    this.markDeleted(PHRASES, id)
   }
 
   protected entombGroup(id: string): void {
-    this.entomb(GROUPS, id)
+    this.markDeleted(GROUPS, id)
   }
 
   /**
    * Marks a row as deleted and clears its content. The deletion stays pending even if the server has never
    * confirmed the row: the server may have stored it, and only the response was lost.
    */
-  private entomb(table: { name: string; erased: string }, id: string): void {
+  private markDeleted(table: { name: string; erased: string }, id: string): void {
     this.resolveDb()
       .prepare(
         `UPDATE ${table.name}

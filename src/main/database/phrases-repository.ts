@@ -18,7 +18,7 @@ import type {
 } from '#shared/phrases/requests'
 import { ListCache } from './list-cache'
 import { groupRowToRecord, type PhraseGroupRow, type PhraseRow, phraseRowToRecord } from './phrase-rows'
-import { EDIT_TIME, PhrasesMerge, REARRANGED } from './phrases-merge'
+import { EDIT_TIME, JUST_AFTER_LAST_EDIT, PhrasesMerge } from './phrases-merge'
 import {
   arrange,
   clampSortOrder,
@@ -238,7 +238,7 @@ export class PhrasesRepository extends PhrasesMerge {
       .get({
         ...updated,
         isPinned: updated.isPinned ? 1 : 0,
-        now: hasNewWords ? now.toISOString() : REARRANGED,
+        now: hasNewWords ? now.toISOString() : JUST_AFTER_LAST_EDIT,
       })
     return phraseRowToRecord(row!)
   }
@@ -255,7 +255,7 @@ export class PhrasesRepository extends PhrasesMerge {
         `UPDATE phrases SET group_id = @target, updated_at = ${EDIT_TIME}, pending_op = 'put'
          WHERE id = @id AND deleted_at IS NULL`,
       )
-      for (const id of phraseIds) move.run({ target, now: REARRANGED, id })
+      for (const id of phraseIds) move.run({ target, now: JUST_AFTER_LAST_EDIT, id })
     })
   }
 
@@ -301,7 +301,7 @@ export class PhrasesRepository extends PhrasesMerge {
       const write = db.prepare(
         `UPDATE ${table} SET sort_order = @sortOrder, updated_at = ${EDIT_TIME}, pending_op = 'put' WHERE id = @id`,
       )
-      for (const { id, sortOrder } of places) write.run({ sortOrder, now: REARRANGED, id })
+      for (const { id, sortOrder } of places) write.run({ sortOrder, now: JUST_AFTER_LAST_EDIT, id })
     })
   }
 

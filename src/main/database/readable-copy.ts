@@ -1,6 +1,6 @@
 import { closeSync, openSync, readSync } from 'node:fs'
 import Sqlite, { type Database, type Statement } from 'better-sqlite3'
-import { tellsOfDamage } from './damage'
+import { isDamageError } from './damage'
 import { END_MARK } from './notes-index'
 import { readOrphanedPages } from './orphaned-pages'
 
@@ -135,7 +135,7 @@ function unlessDamaged<Result>(read: () => Result): Result | undefined {
     return read()
   } catch (error) {
     // Data that can't be read stays lost.
-    if (!tellsOfDamage(error)) throw error
+    if (!isDamageError(error)) throw error
     return undefined
   }
 }
@@ -198,7 +198,7 @@ function readAroundDamage(
       }
       return isComplete
     } catch (error) {
-      if (!tellsOfDamage(error)) throw error
+      if (!isDamageError(error)) throw error
       isComplete = false
       next++
     }

@@ -16,7 +16,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { historyEntrySchema } from '#shared/history/records'
 import type { NoteEntry } from '#shared/notes/records'
 import { NOTE_NOT_FOUND } from '#shared/notes/requests'
-import { tellsOfDamage } from './damage'
+import { isDamageError } from './damage'
 import { createStores, type DatabaseStores } from './index'
 import { NotesRepository } from './notes-repository'
 import type { Recovery } from './recovery'
@@ -199,7 +199,7 @@ test('whatever pages are damaged, a recovery keeps every row that can still be r
         startAndWrite(stores)
       } catch (error) {
         // The recovery may fail, but then the error tells of the damage, and no rows are lost.
-        expect(tellsOfDamage(error)).toBe(true)
+        expect(isDamageError(error)).toBe(true)
       }
       stores.database.closeDatabase()
       const after = readableRows(file)

@@ -1,6 +1,6 @@
 import { copyFileSync, existsSync, readdirSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
-import { tellsOfDamage } from './damage'
+import { isDamageError } from './damage'
 import { type SavedRows, saveReadableRows } from './readable-copy'
 import { graftSchema, hasWholeSchema } from './schema-graft'
 
@@ -70,7 +70,7 @@ function readCopy(file: string): SavedRows {
   try {
     return saveReadableRows(copy, recovered)
   } catch (error) {
-    if (!tellsOfDamage(error)) throw error
+    if (!isDamageError(error)) throw error
     removeDatabase(recovered)
     // SQLite takes an empty file for a new database.
     writeFileSync(recovered, '')

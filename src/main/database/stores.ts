@@ -79,7 +79,7 @@ export interface AttachmentsStore {
   /** Deletes the record of an attachment and returns it; `null` if there is none. */
   hardDelete(attachmentId: string): NoteAttachment | null
   /** Ids of attachments that were removed from the text of their note, while the note isn't in the trash. */
-  takenOutIds(): string[]
+  idsRemovedFromText(): string[]
   /** Finds an attachment that was removed from its text. `null` if the text of any note still shows it. */
   findUnused(attachmentId: string): StoredAttachment | null
   /**
@@ -94,7 +94,7 @@ export interface AttachmentsStore {
 export interface SharedAttachment extends StoredAttachment {
   id: string
   /** Id of the other note that shows the attachment and takes it over. */
-  heirId: string
+  otherNoteId: string
 }
 
 export interface StoredAttachment {

@@ -8,7 +8,7 @@ import program from './empty-log.js?raw'
 import type { Logger } from './logger'
 
 /** Time between two checks of the log. Deleted texts stay readable in the log for that much longer. */
-const LOOKED_AFTER_EVERY_MS = 10_000
+const CHECK_INTERVAL_MS = 10_000
 /** After this time without a write, the log is emptied: another write is then unlikely to follow at once. */
 const QUIET_MS = 5000
 const LONG_LOG_BYTES = 32 * 1024 * 1024
@@ -32,7 +32,7 @@ export class WriteAheadLog {
   readonly #logger: Logger
   /** 1 while the worker thread uses the database files. */
   readonly #isAtWork = new Int32Array(new SharedArrayBuffer(4))
-  #looking: NodeJS.Timeout | undefined
+  #timer: NodeJS.Timeout | undefined
   /** Resolves when the worker thread that was started last has exited. */
   #emptied: Promise<unknown> | undefined
   /** Inode of the database file to which the log belongs. */
@@ -43,24 +43,24 @@ export class WriteAheadLog {
     this.#logger = logger
   }
 
-  lookAfter(connection: Database): void {
+  watch(connection: Database): void {
     // Turns off SQLite's own checkpoints: the write that makes the log too long would have to wait for one.
     connection.pragma('wal_autocheckpoint = 0')
     this.#inode = inodeOf(this.#databasePath)
     logs.set(connection, this)
-    clearInterval(this.#looking)
-    this.#looking = setInterval(() => this.#look(), LOOKED_AFTER_EVERY_MS).unref()
+    clearInterval(this.#timer)
+    this.#timer = setInterval(() => this.#check(), CHECK_INTERVAL_MS).unref()
   }
 
   /** Stops checking the log, and waits until the worker thread no longer uses the files. */
-  leave(): void {
-    clearInterval(this.#looking)
+  stop(): void {
+    clearInterval(this.#timer)
     Atomics.wait(this.#isAtWork, 0, 1, LONGEST_WORK_MS)
   }
 
   /** Empties a long log at once. Resolves when no worker thread runs, to false if the log is still long. */
   async makeRoom(): Promise<boolean> {
-    if (this.#isLong()) this.#look()
+    if (this.#isLong()) this.#check()
     await this.#emptied
     return !this.#isLong()
   }
@@ -69,7 +69,7 @@ export class WriteAheadLog {
     return (statSync(logOf(this.#databasePath), { throwIfNoEntry: false })?.size ?? 0) > LONG_LOG_BYTES
   }
 
-  #look(): void {
+  #check(): void {
     const file = logOf(this.#databasePath)
     const log = statSync(file, { throwIfNoEntry: false })
     if (this.#isAtWork[0] || !log?.size || log.size === EMPTY_LOG_BYTES) return

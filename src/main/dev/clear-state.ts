@@ -22,7 +22,7 @@ export async function clearDictationState(
     sessionRejected: false,
     dictationKeyHeld: false,
   })
-  await mainState.dictation?.silencing
+  await mainState.dictation?.cueAndMute
   await mainState.systemAudioRestoring?.catch(error =>
     logWarning('[nuv] __dev:clear-state could not restore the sound', error),
   )

@@ -44,7 +44,7 @@ export async function replayDebugAsr(
   const { data: request, error } = replayAsrRequestSchema.safeParse(wanted)
   if (!request) throw new Error(`invalid replay request: ${error.message}`)
   return replays.runExclusive(() =>
-    insteadOfWarmSessions(services.warm, request, () => replay(services, page, request)),
+    withWarmSessionsPaused(services.warm, request, () => replay(services, page, request)),
   )
 }
 
@@ -52,7 +52,7 @@ export async function replayDebugAsr(
  * Runs `work` without the speech session that is normally kept ready, or with a new one if `useWarm` is set:
  * the back end allows only one session for each user. Afterwards, sessions are kept ready as before.
  */
-async function insteadOfWarmSessions<Result>(
+async function withWarmSessionsPaused<Result>(
   warm: ReplayServices['warm'],
   { useWarm }: ReplayAsrRequest,
   work: () => Promise<Result>,

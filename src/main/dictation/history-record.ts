@@ -17,7 +17,7 @@ import { logError, logWarning } from '../base/log'
 import { NOTICE_MS, sayWhereWordsAre, showNoticeInHud } from '../base/notices'
 import { mainState } from '../base/state'
 import type { DictationServices } from './collaborators'
-import { isLeftAsSpoken, type StopMoment, type StoppedDictation } from './stopped-dictation'
+import { polishFailed, type StopMoment, type StoppedDictation } from './stopped-dictation'
 
 export const UNKNOWN_TARGET: InsertTargetState = insertTargetStateSchema.parse({})
 
@@ -44,10 +44,10 @@ export function recordText(
     rawText,
     finalText: renderNoteMarkdown(finalText),
     deliveredText: finalText,
-    corrected: finalText !== rawText || (isWriting && !isLeftAsSpoken(stopped)),
+    corrected: finalText !== rawText || (isWriting && !polishFailed(stopped)),
     model: engine,
     latencyMs,
-    correctionFailed: isLeftAsSpoken(stopped),
+    correctionFailed: polishFailed(stopped),
     action: isWriting ? 'write' : action,
     ...delivered,
   })

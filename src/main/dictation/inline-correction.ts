@@ -2,7 +2,7 @@
 import type { Page } from '#desktop/contract'
 import type { CorrectTextRequest } from '#shared/notes/requests'
 import { DEFAULT_PROFESSION } from '#shared/settings/vocabulary'
-import { atMostEvery, GROWING_TEXT_MS } from '../base/at-most-every'
+import { atMostEvery, STREAMED_TEXT_UPDATE_MS } from '../base/at-most-every'
 import { isDemoModeActive } from '../base/demo-state'
 import { classifyError } from '../base/errors'
 import { mt } from '../base/language'
@@ -52,7 +52,7 @@ async function correct(
   if (!(await signIn.read()).accessToken) throw new Error(mt('请先登录'))
   const { punctuationMode } = await settings.read()
   const request = { text, outputMode: mode, profession: DEFAULT_PROFESSION, punctuationMode }
-  const isTimeToShow = atMostEvery(GROWING_TEXT_MS)
+  const isTimeToShow = atMostEvery(STREAMED_TEXT_UPDATE_MS)
   const show = (partial: string) => {
     if (!signal.aborted && isTimeToShow()) sendEventToPage(page, 'correctTextPartial', { text: partial })
   }

@@ -44,7 +44,7 @@ export function createStartupTelemetry(hotkeyAt: number): StartupTelemetryRecord
 }
 
 /** Stores the current time for a phase, and logs the phase. */
-export function mark(
+export function logPhase(
   record: StartupTelemetryRecord,
   phase: keyof typeof MOMENTS,
   fields: Record<string, unknown> = {},

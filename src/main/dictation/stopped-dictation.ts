@@ -6,7 +6,7 @@ import type { SessionStopOptions } from '../base/dictation-records'
 import type { RequestTokens } from '../base/host'
 import type { TextDestination } from '../base/text-destination'
 import type { PolishTask } from './backend/polish'
-import { type PolishStreamState, wasCut } from './backend/polish-state'
+import { closedWithError, type PolishStreamState } from './backend/polish-state'
 import type { StopLog } from './stop-log'
 
 /** What is known immediately when the user stops the dictation. */
@@ -40,6 +40,6 @@ export interface StoppedDictation extends StopMoment {
  * Whether polishing failed, so that the recognised text is used as it is. An incomplete polished text is not
  * used, because words would be missing.
  */
-export function isLeftAsSpoken({ tokens, stream }: StoppedDictation): boolean {
-  return tokens !== null && !stream.full && (stream.error !== null || wasCut(stream))
+export function polishFailed({ tokens, stream }: StoppedDictation): boolean {
+  return tokens !== null && !stream.full && (stream.error !== null || closedWithError(stream))
 }

@@ -56,7 +56,7 @@ export class OwnChanges {
    * Returns the terms that both sides had in common last, adjusted so that a merge repeats the changes that
    * another computer has undone.
    */
-  baseFor(remote: string[], lastAgreed: string[]): string[] {
+  mergeBaseFor(remote: string[], lastAgreed: string[]): string[] {
     const base = termsByKey(lastAgreed)
     const inAccount = termsByKey(remote)
     for (const [key, { before, after, madeAt }] of this.#changes) {

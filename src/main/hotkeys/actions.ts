@@ -17,7 +17,7 @@ import { actionHotkeyId } from './hotkey-ids'
 import { registerHotkeySlot } from './register-slot'
 
 /** One registration of the action hotkeys. It has ended once `#pass` is another one or `null`. */
-interface Pass {
+interface Registration {
   /** Ids of the hotkeys that are registered so far. */
   ids: string[]
   done: Promise<void>
@@ -25,7 +25,7 @@ interface Pass {
 
 export class ActionHotkeys {
   readonly #runtime: Pick<RuntimeClient, 'registerHotkey' | 'unregisterHotkey'>
-  #pass: Pass | null = null
+  #pass: Registration | null = null
   /** Resolves when the hotkeys of all earlier registrations are released. */
   #released: Promise<void> = Promise.resolve()
 
@@ -50,13 +50,13 @@ export class ActionHotkeys {
     return this.#released
   }
 
-  #begin(settings: UserSettings): Pass {
-    const pass: Pass = { ids: [], done: Promise.resolve() }
+  #begin(settings: UserSettings): Registration {
+    const pass: Registration = { ids: [], done: Promise.resolve() }
     pass.done = this.#released.then(() => this.#takeKeys(pass, settings))
     return pass
   }
 
-  async #takeKeys(pass: Pass, settings: UserSettings): Promise<void> {
+  async #takeKeys(pass: Registration, settings: UserSettings): Promise<void> {
     const claimed = new Set([
       mainState.registeredDictationHotkey,
       mainState.registeredDictationAltHotkey,

@@ -20,9 +20,9 @@ export function handleDictationClick(): void {
   } else if (dictation?.phase !== 'stopping') {
     logHotkey(`dictation click → ${pendingHudSession ? 'queued stop' : 'stop'}`)
     stopSession('click').catch(error => logUnlessSuperseded('[nuv] stopSession error', error))
-  } else if (dictation.hasStoppedItself) {
+  } else if (dictation.wasStoppedAutomatically) {
     logHotkey('dictation click → ignored: the recording has just stopped by itself')
-    dictation.hasStoppedItself = false
+    dictation.wasStoppedAutomatically = false
   } else if (mainState.activeSession?.state === 'inserting') {
     // The text is already being inserted, and cancelling could no longer stop that.
     logHotkey('dictation click → ignored: the text is being inserted')

@@ -109,7 +109,7 @@ describe('a click on the dictation key', () => {
     [
       'that wants the text gives nothing up when the recording has just ended by itself',
       () => {
-        mainState.dictation = Object.assign(sampleDictation('stopping'), { hasStoppedItself: true })
+        mainState.dictation = Object.assign(sampleDictation('stopping'), { wasStoppedAutomatically: true })
         mainState.activeSession = session({ state: 'transcribing' })
       },
       [],

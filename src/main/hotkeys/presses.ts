@@ -16,7 +16,7 @@ import { hotkeyPlatform } from './hotkey-platform'
 
 const HOLD_HINT_MS = 2500
 
-export interface HotkeyDeeds {
+export interface HotkeyHandlers {
   dictationClicked(): void
   capsuleClicked(): void
   /** Called as soon as the key is pressed: for action hotkeys, clicking and holding mean the same. */
@@ -25,10 +25,10 @@ export interface HotkeyDeeds {
 }
 
 export class HotkeyPresses {
-  readonly #deeds: HotkeyDeeds
+  readonly #deeds: HotkeyHandlers
   readonly #detectors = new Map<string, ClickHoldDetector>()
 
-  constructor(deeds: HotkeyDeeds) {
+  constructor(deeds: HotkeyHandlers) {
     this.#deeds = deeds
   }
 

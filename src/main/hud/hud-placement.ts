@@ -93,12 +93,12 @@ export function applyHudSize({ forcePosition = false } = {}): { display: Display
   const size = hudTargetSize()
   const wasResized = hudWindow !== null && !hasPlacedSize(hudWindow.contentSize())
   const display = placeHud({ size, force: forcePosition || wasResized })
-  if (hudWindow) cutOut(hudWindow)
+  if (hudWindow) updateOutline(hudWindow)
   hudWindow?.setIgnoreMouse(isHudNoticeOnly(), { forwardMoves: true })
   return { display, size }
 }
 
-function cutOut(window: AppWindow): void {
+function updateOutline(window: AppWindow): void {
   const status = currentHudStatus()
   const mustGrow = mainState.hudVisible && status.isWide && !isCutWide
   isCutWide = status.isWide && !mustGrow
@@ -112,7 +112,7 @@ async function growOutline(window: AppWindow): Promise<void> {
   await window.page.drawn().catch(() => {})
   growingWindow = null
   isCutWide = true
-  if (mainState.hudVisible && !window.isDestroyed()) cutOut(window)
+  if (mainState.hudVisible && !window.isDestroyed()) updateOutline(window)
 }
 
 /**

@@ -16,7 +16,7 @@ import type { SettingsStore } from '../settings/settings-store'
 import { type NoteAttachmentFiles, removeFileQuietly } from './attachment-files'
 import type { SourcePathPermits } from './source-path-permits'
 
-export interface AttachmentKeeping {
+export interface AttachmentServices {
   stores: Pick<DatabaseStores | FallbackStores, 'kind' | 'attachments'>
   settings: Pick<SettingsStore, 'read'>
   files: Pick<NoteAttachmentFiles, 'writeNoteAttachment'>
@@ -28,7 +28,7 @@ type Named = Pick<AddAttachmentRequest, 'fileName' | 'mimeType'>
 /** Returns why a note can't have this file; `null` if it can. Calls `measure` only if the type is allowed. */
 export async function findRefusal(
   { fileName, mimeType }: Named,
-  { stores, settings }: Pick<AttachmentKeeping, 'stores' | 'settings'>,
+  { stores, settings }: Pick<AttachmentServices, 'stores' | 'settings'>,
   measure: () => number | AttachmentRefusal | Promise<number | AttachmentRefusal>,
 ): Promise<AttachmentRefusal | null> {
   const demoRevision = currentDemoRevision()
@@ -46,7 +46,7 @@ export async function findRefusal(
 /** Checks and copies the file, and only then stores its record: no record is ever without its file. */
 export async function addAttachment(
   request: AddAttachmentRequest,
-  keeping: AttachmentKeeping,
+  keeping: AttachmentServices,
 ): Promise<AddAttachmentResult> {
   const { sessionId, sourcePath, sourceBuffer, mimeType = 'application/octet-stream' } = request
   const demoRevision = currentDemoRevision()

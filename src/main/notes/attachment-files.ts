@@ -71,10 +71,10 @@ export function noteAttachmentFiles(userDataFolder: string, disk = { copyFile, w
     },
 
     /** Moves a file to the folder of another note, which works even on a full disk. Returns the new path. */
-    moveNoteAttachmentFile({ sessionId, filePath }: StoredAttachment, heirId: string): string {
+    moveNoteAttachmentFile({ sessionId, filePath }: StoredAttachment, otherNoteId: string): string {
       const name = path.basename(filePath)
       const file = path.join(noteAttachmentDir(sessionId), name)
-      const target = path.join(ensureNoteAttachmentDir(heirId), name)
+      const target = path.join(ensureNoteAttachmentDir(otherNoteId), name)
       // After a crash the file can have been moved already.
       if (existsSync(file)) renameSync(file, target)
       return target

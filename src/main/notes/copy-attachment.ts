@@ -1,11 +1,11 @@
 import type { AddAttachmentResult, CopyAttachmentRequest } from '#shared/notes/requests'
-import { type AttachmentKeeping, addAttachment } from './add-attachment'
+import { type AttachmentServices, addAttachment } from './add-attachment'
 import { findAttachment } from './find-attachment'
 
 /** Copies an attachment to another note, which needs its own file: files are deleted with their note. */
 export async function copyAttachment(
   { sessionId, source }: CopyAttachmentRequest,
-  keeping: Omit<AttachmentKeeping, 'permits'>,
+  keeping: Omit<AttachmentServices, 'permits'>,
 ): Promise<AddAttachmentResult> {
   const found = findAttachment(keeping.stores.attachments, source)
   if (typeof found === 'string') return { ok: false, reason: 'source-missing' }

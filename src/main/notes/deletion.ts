@@ -12,7 +12,7 @@ export interface DeletedFiles {
   permanentDeleteNoteRecordingFile(sessionId: string): unknown
   permanentDeleteHistoryRecordingFile(sessionId: string): unknown
   removeNoteAttachmentsDir(sessionId: string): unknown
-  moveNoteAttachmentFile(attachment: StoredAttachment, heirId: string): string
+  moveNoteAttachmentFile(attachment: StoredAttachment, otherNoteId: string): string
 }
 
 /** Moves a note to the trash. Without a database there is no trash, and the note is permanently deleted. */
@@ -62,12 +62,12 @@ export async function deleteTrashed(
       return false
     }
   }
-  await inPortions(trashed.notes, demoRevision, portion => {
+  await inBatches(trashed.notes, demoRevision, portion => {
     const { sessionIds } = notes.emptyTrash(portion.filter(canGo))
     for (const sessionId of sessionIds) deleteNoteFiles(files, sessionId)
     deleted.notes += sessionIds.length
   })
-  await inPortions(trashed.history, demoRevision, portion => {
+  await inBatches(trashed.history, demoRevision, portion => {
     const { sessionIds } = history.emptyTrash(portion)
     for (const sessionId of sessionIds) files.permanentDeleteHistoryRecordingFile(sessionId)
     deleted.history += sessionIds.length
@@ -78,7 +78,7 @@ export async function deleteTrashed(
 /** Moves attachments that other notes show to these notes, so that they aren't deleted with their own. */
 function handOver(shared: SharedAttachment[], attachments: AttachmentsStore, files: DeletedFiles): void {
   if (isDemoModeActive()) return
-  for (const file of shared) attachments.handOver(file, files.moveNoteAttachmentFile(file, file.heirId))
+  for (const file of shared) attachments.handOver(file, files.moveNoteAttachmentFile(file, file.otherNoteId))
 }
 
 /** Deletes all notes for good, also those in the trash. */
@@ -87,7 +87,7 @@ export async function clearNotes(notes: NotesStore, files: DeletedFiles): Promis
   const sessionIds = await notes.storedIds()
   if (demoRevision !== currentDemoRevision()) return
   await notes.clear()
-  await inPortions(sessionIds, demoRevision, portion => {
+  await inBatches(sessionIds, demoRevision, portion => {
     for (const sessionId of portion) deleteNoteFiles(files, sessionId)
   })
 }
@@ -98,7 +98,7 @@ export function deleteNoteFiles(files: DeletedFiles, sessionId: string): void {
 }
 
 /** Calls `step` with a few ids at a time. Stops when demo mode replaces the data, or ends. */
-export async function inPortions(
+export async function inBatches(
   sessionIds: string[],
   demoRevision: number,
   step: (portion: string[]) => void,

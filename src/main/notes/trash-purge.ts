@@ -3,7 +3,7 @@ import { applicationLog } from '../base/log'
 import type { DatabaseStores } from '../database'
 import type { Logger } from '../database/logger'
 import type { ExpiredTrashItem } from '../database/stores'
-import { type DeletedFiles, deleteTrashed, inPortions } from './deletion'
+import { type DeletedFiles, deleteTrashed, inBatches } from './deletion'
 
 export interface TrashPurgeResult {
   notes: number
@@ -66,7 +66,7 @@ export async function purgeExpiredTrash({
   const expired = { notes: idsOf(notes.listExpired(cutOff)), history: idsOf(history.listExpired(cutOff)) }
   const expiredRecordings = idsOf(notes.listRecordingExpired(cutOff))
   Object.assign(purged, await deleteTrashed(stores, files, expired))
-  await inPortions(expiredRecordings, demoRevision, portion => {
+  await inBatches(expiredRecordings, demoRevision, portion => {
     for (const sessionId of portion) {
       // The recording may have been restored meanwhile.
       if (!notes.findById(sessionId)?.recordingDeletedAt) continue

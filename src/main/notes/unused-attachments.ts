@@ -1,10 +1,10 @@
 import { currentDemoRevision, isDemoModeActive } from '../base/demo-state'
 import type { AttachmentsStore } from '../database/stores'
 import type { NoteAttachmentFiles } from './attachment-files'
-import { inPortions } from './deletion'
+import { inBatches } from './deletion'
 
 export interface UnusedAttachments {
-  attachments: Pick<AttachmentsStore, 'takenOutIds' | 'findUnused' | 'hardDelete'>
+  attachments: Pick<AttachmentsStore, 'idsRemovedFromText' | 'findUnused' | 'hardDelete'>
   files: Pick<NoteAttachmentFiles, 'removeNoteAttachmentFile'>
 }
 
@@ -15,7 +15,7 @@ export interface UnusedAttachments {
  */
 export async function removeUnusedAttachments({ attachments, files }: UnusedAttachments): Promise<void> {
   if (isDemoModeActive()) return
-  await inPortions(attachments.takenOutIds(), currentDemoRevision(), portion => {
+  await inBatches(attachments.idsRemovedFromText(), currentDemoRevision(), portion => {
     for (const id of portion) {
       const unused = attachments.findUnused(id)
       // Delete the file first: after a crash in between, the next start still finds the record.

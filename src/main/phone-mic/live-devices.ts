@@ -13,7 +13,7 @@ interface Entry extends LiveDevice {
 }
 
 /** Marks the time of a request, so that changes that happened before its reply can be recognised. */
-export interface Moment {
+export interface RequestTime {
   epoch: number
   revision: number
 }
@@ -30,7 +30,7 @@ export class LiveDevices {
     return this.#entries.get(deviceId)
   }
 
-  get now(): Moment {
+  get now(): RequestTime {
     return { epoch: this.#epoch, revision: this.#revision }
   }
 
@@ -69,7 +69,7 @@ export class LiveDevices {
    */
   merge(
     reported: PhoneMicRuntimeDeviceStatus[],
-    asked: Moment,
+    asked: RequestTime,
     isPaired: (deviceId: string) => boolean,
   ): void {
     if (asked.epoch !== this.#epoch) return

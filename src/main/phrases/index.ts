@@ -38,7 +38,7 @@ export function phrasesFeature({ store, account, readTextReplacements }: Phrases
     },
     hasUnsentEdits: () => engine.getSnapshot().sync.pendingCount > 0,
     hasAccountData: () => engine.getSnapshot().phrases.length > 0,
-    accountReplaced: email => store.handOverTo(email),
+    accountReplaced: email => store.moveToAccount(email),
     signedOut: ({ byUser }) => (byUser ? engine.resetForLogout() : engine.stop()),
     stop: () => engine.stop(),
   }

@@ -13,7 +13,7 @@ test.each([
   const { feature, recordingsModule } = createRecordings({
     userDataFolder: home.folder,
     stores: home.stores,
-    settings: { readChosen: async () => after },
+    settings: { readUnlessLost: async () => after },
     dialogs: { open: async () => ({ canceled: true, filePaths: [] }) },
   })
   const enforce = vi.spyOn(recordingsModule, 'enforceStorageLimit').mockResolvedValue()

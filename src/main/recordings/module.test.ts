@@ -180,7 +180,7 @@ describe('recordings without an owner', () => {
       interfaceLanguage: () => 'en',
       forceFiles: true,
     })
-    const settings = { readChosen: async () => 0 }
+    const settings = { readUnlessLost: async () => 0 }
     const withoutDatabase = createRecordingsModule({ userDataFolder: home.folder, stores, settings })
     expect(await withoutDatabase.getStorageInfo()).toMatchObject({ fileCount: 4, orphanCount: 0 })
     await withoutDatabase.cleanupOrphanRecordings()

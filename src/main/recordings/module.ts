@@ -12,7 +12,7 @@ export type RecordingsModule = ReturnType<typeof createRecordingsModule>
 export interface RecordingsOptions {
   userDataFolder: string
   stores: DatabaseStores | FallbackStores
-  settings: Pick<SettingsStore, 'readChosen'>
+  settings: Pick<SettingsStore, 'readUnlessLost'>
 }
 
 export function createRecordingsModule({ userDataFolder, stores, settings }: RecordingsOptions) {
@@ -29,7 +29,7 @@ export function createRecordingsModule({ userDataFolder, stores, settings }: Rec
     index,
     notes: stores.notes,
     history: stores.history,
-    readLimitMB: () => settings.readChosen('storageLimitMB'),
+    readLimitMB: () => settings.readUnlessLost('storageLimitMB'),
   })
   let enforcing: Promise<void> | undefined
   return {

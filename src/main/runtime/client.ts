@@ -2,17 +2,17 @@ import type { AudioLevels, DictationSession, InsertTargetState } from '#shared/d
 import { parseEmbeddedErrorJson } from '#shared/errors/envelope'
 import {
   type AnnouncedHotkey,
-  type Answered,
-  type Asked,
   type CaptureRequest,
   type HotkeyOptions,
   type InsertReply,
   type InsertRequest,
   type MuteReply,
   type OnlineAsrConfig,
+  type ParsedReply,
   type PhoneMicSessionState,
   type ReplayReply,
   type ReplayRequest,
+  type RequestInput,
   type RuntimeRequest,
   runtimeRequests,
   type SelectionReply,
@@ -194,7 +194,7 @@ export class RuntimeClient extends RuntimeEvents {
     if (this.isReady) await this.#ask('POST /warm/drop', { warmHandleId }).catch(() => {})
   }
 
-  openAsrChannel(config: Asked<'POST /channel/open'>): Promise<void> {
+  openAsrChannel(config: RequestInput<'POST /channel/open'>): Promise<void> {
     return this.#ask('POST /channel/open', config)
   }
 
@@ -249,12 +249,12 @@ export class RuntimeClient extends RuntimeEvents {
    * Pastes text or files into an application, and then restores the clipboard. Resolves to false when the
    * application didn't accept them.
    */
-  async paste(request: Asked<'POST /paste'>): Promise<boolean> {
+  async paste(request: RequestInput<'POST /paste'>): Promise<boolean> {
     return (await this.#ask('POST /paste', request, { timeout: INSERT_TIMEOUT_MS })).pasted
   }
 
   /** Presses the key that sends a message in the focused application. */
-  submit(request: Asked<'POST /submit'>) {
+  submit(request: RequestInput<'POST /submit'>) {
     return this.#ask('POST /submit', request, { timeout: INSERT_TIMEOUT_MS })
   }
 
@@ -294,7 +294,7 @@ export class RuntimeClient extends RuntimeEvents {
     id: string,
     accelerator: string,
     options: HotkeyOptions = {},
-  ): Promise<Answered<'POST /hotkeys/register'>> {
+  ): Promise<ParsedReply<'POST /hotkeys/register'>> {
     await this.start()
     try {
       return await this.#ask('POST /hotkeys/register', { ...options, id, accelerator }, ALSO_REFUSED)
@@ -303,7 +303,7 @@ export class RuntimeClient extends RuntimeEvents {
     }
   }
 
-  unregisterHotkey(id: string): Promise<Answered<'POST /hotkeys/unregister'>> {
+  unregisterHotkey(id: string): Promise<ParsedReply<'POST /hotkeys/unregister'>> {
     const unknown = { ok: false, removed: false }
     return this.#ask('POST /hotkeys/unregister', { id }, ALSO_REFUSED).catch(() => unknown)
   }
@@ -359,7 +359,7 @@ export class RuntimeClient extends RuntimeEvents {
 
   // Requests about phones and watches that serve as the microphone
 
-  async configurePhoneMic(config: Asked<'POST /phone-mic/config'>) {
+  async configurePhoneMic(config: RequestInput<'POST /phone-mic/config'>) {
     await this.start()
     return this.#ask('POST /phone-mic/config', config, { timeout: PHONE_CONFIG_TIMEOUT_MS })
   }
@@ -388,7 +388,7 @@ export class RuntimeClient extends RuntimeEvents {
     return this.#ask('POST /debug/replay-asr', request, { timeout: NO_LIMIT })
   }
 
-  async probeWsConnect(request: Asked<'POST /debug/probe-ws-connect'>) {
+  async probeWsConnect(request: RequestInput<'POST /debug/probe-ws-connect'>) {
     await this.start()
     return this.#ask('POST /debug/probe-ws-connect', request, { timeout: NO_LIMIT })
   }
@@ -400,13 +400,13 @@ export class RuntimeClient extends RuntimeEvents {
   async #ask<Request extends RuntimeRequest>(
     request: Request,
     ...[asked, { sessionId = '', timeout = REQUEST_TIMEOUT_MS, isAnswerWhenRefused } = {}]: Question<Request>
-  ): Promise<Answered<Request>> {
+  ): Promise<ParsedReply<Request>> {
     const [method, template = ''] = request.split(' ') as [RuntimeCommand['method'], string]
     // Session ids can come from pages. Encoded, they can't change the path to that of another command.
     const path = template.replace(':id', () => encodeURIComponent(sessionId))
     const { status, body } = await this.#program.send({ method, path, body: asked ?? undefined, timeout })
     if (isAnswerWhenRefused || (status >= 200 && status < 300)) {
-      return runtimeRequests[request].answered.parse(JSON.parse(body)) as Answered<Request>
+      return runtimeRequests[request].answered.parse(JSON.parse(body)) as ParsedReply<Request>
     }
     // The message of the error ends with the program's answer, a JSON object with more details.
     const reason = body.trim()
@@ -418,9 +418,9 @@ export class RuntimeClient extends RuntimeEvents {
 
 /** Arguments of a request. Its body can be left out when the request needs none. */
 type Question<Request extends RuntimeRequest> =
-  Asked<Request> extends void
+  RequestInput<Request> extends void
     ? [asked?: undefined, options?: AskOptions]
-    : [asked: Asked<Request>, options?: AskOptions]
+    : [asked: RequestInput<Request>, options?: AskOptions]
 
 interface AskOptions extends Partial<Pick<RuntimeCommand, 'timeout'>> {
   /** Replaces `:id` in the path. */

@@ -74,27 +74,27 @@ describe('the first read of a run', () => {
 })
 
 test('if the settings file was lost, its defaults do not count as chosen, but at a first start they do', async () => {
-  expect(await openStore({ hasRunBefore: () => false }).readChosen('trashRetentionDays')).toBe(30)
+  expect(await openStore({ hasRunBefore: () => false }).readUnlessLost('trashRetentionDays')).toBe(30)
   await rm(file)
-  expect(await openStore({ hasRunBefore: () => true }).readChosen('trashRetentionDays')).toBeNull()
-  expect(await openStore({ hasRunBefore: () => true }).readChosen('storageLimitMB')).toBeNull()
+  expect(await openStore({ hasRunBefore: () => true }).readUnlessLost('trashRetentionDays')).toBeNull()
+  expect(await openStore({ hasRunBefore: () => true }).readUnlessLost('storageLimitMB')).toBeNull()
 })
 
 test('after damaged settings, only those that the user has changed since count as chosen, even at later starts', async () => {
   vi.spyOn(console, 'warn').mockReturnValue()
   await writeFile(file, '{"storageLimitMB":0')
   const store = openStore()
-  expect(await store.readChosen('storageLimitMB')).toBeNull()
+  expect(await store.readUnlessLost('storageLimitMB')).toBeNull()
   await store.update(current => ({ ...current, storageLimitMB: 500 }))
-  expect(await store.readChosen('storageLimitMB')).toBe(500)
+  expect(await store.readUnlessLost('storageLimitMB')).toBe(500)
 
   const nextStart = openStore()
-  expect(await nextStart.readChosen('storageLimitMB')).toBe(500)
-  expect(await nextStart.readChosen('trashRetentionDays')).toBeNull()
+  expect(await nextStart.readUnlessLost('storageLimitMB')).toBe(500)
+  expect(await nextStart.readUnlessLost('trashRetentionDays')).toBeNull()
   for (const trashRetentionDays of [31, 30]) {
     await nextStart.update(current => ({ ...current, trashRetentionDays }))
   }
-  expect(await openStore().readChosen('trashRetentionDays')).toBe(30)
+  expect(await openStore().readUnlessLost('trashRetentionDays')).toBe(30)
 })
 
 describe('changes', () => {
@@ -155,7 +155,7 @@ describe('changes', () => {
     expect(await Promise.allSettled(changes)).toMatchObject([{ status: 'rejected' }, { status: 'rejected' }])
     expect(await store.read()).toEqual(before)
     // The restored limit is a default that the user has never chosen: nothing may be deleted because of it.
-    expect(await store.readChosen('storageLimitMB')).toBeNull()
+    expect(await store.readUnlessLost('storageLimitMB')).toBeNull()
   })
 
   test('are all in the file after a flush', async () => {

@@ -76,7 +76,7 @@ export class SettingsStore {
    * Reads a setting that decides what is deleted. `null` if it has its default only because the stored value
    * was lost: then nothing may be deleted.
    */
-  async readChosen(key: 'storageLimitMB' | 'trashRetentionDays'): Promise<number | null> {
+  async readUnlessLost(key: 'storageLimitMB' | 'trashRetentionDays'): Promise<number | null> {
     const { [key]: value } = await this.read()
     return this.#lost.includes(key) ? null : value
   }

@@ -15,7 +15,7 @@ import { currentAddress } from '../base/service-origin'
 import { mainState } from '../base/state'
 import type { SettingsStore } from '../settings/settings-store'
 import { type LateTextServices, LateTexts } from './late-texts'
-import { isComing, ModelNews } from './model-news'
+import { isDownloading, ModelStateFeed } from './model-news'
 
 /** Delay before the next attempt after a lost connection. By then, a crashed local back end is restarted. */
 const BEFORE_NEXT_TRY_MS = 2_000
@@ -24,8 +24,10 @@ const BEFORE_NEXT_TRY_MS = 2_000
  * Whether a model may be downloaded without a request of the user. It may not if the user has stopped its
  * download, or if it arrived damaged, since the same damaged file would come again.
  */
-const mayCome = (model: SpeechModel | null) =>
-  isComing(model) || model?.state === 'missing' || (model?.state === 'failed' && model.reason !== 'damaged')
+const mayDownload = (model: SpeechModel | null) =>
+  isDownloading(model) ||
+  model?.state === 'missing' ||
+  (model?.state === 'failed' && model.reason !== 'damaged')
 
 function inBackground(work: Promise<void>): void {
   work.catch(error => logWarning('[nuv] speech model task failed', error))
@@ -42,7 +44,7 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
   bringLateTexts(): void
 } {
   const lateTexts = new LateTexts(services)
-  const news = new ModelNews(client, () => {
+  const news = new ModelStateFeed(client, () => {
     // Before the first snapshot there is nothing to update: the first one contains the states anyway.
     if (mainState.lastBroadcastedSnapshot) broadcastSessionSnapshot({ skipSideEffects: true })
   })
@@ -80,7 +82,7 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
   async function fetchWanted(): Promise<void> {
     const { speechLanguage } = await settings.read()
     for (const language of [speechLanguage, ...(await lateTexts.languages())]) {
-      if (mayCome(stateOf(language))) await ask('fetch', language)
+      if (mayDownload(stateOf(language))) await ask('fetch', language)
     }
   }
 
@@ -91,7 +93,7 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
   async function change(before: SpeechLanguage, after: SpeechLanguage): Promise<void> {
     const { states } = news
     if (!states) return
-    const awaited = (await lateTexts.languages()).filter(language => mayCome(stateOf(language)))
+    const awaited = (await lateTexts.languages()).filter(language => mayDownload(stateOf(language)))
     const wanted = [spokenLanguage(states, after), ...awaited]
     const former = spokenLanguage(states, before)
     if (!wanted.includes(former)) await ask('stop', former)

@@ -7,14 +7,14 @@ import { singleFlight } from '../base/single-flight'
 /** The states of all speech models. `null` if the service needs none, or if no user is signed in. */
 export type ModelStates = SpeechModels | null
 
-export const isComing = (model: SpeechModel | null) =>
+export const isDownloading = (model: SpeechModel | null) =>
   model?.state === 'fetching' || model?.state === 'unpacking'
 
 const countReady = (states: ModelStates) =>
   Object.values(states?.languages ?? {}).filter(({ state }) => state === 'ready').length
 
 /** Receives the states of the back end's speech models while at least one of them is being downloaded. */
-export class ModelNews {
+export class ModelStateFeed {
   readonly #client: Pick<AuthorizedClient, 'request'>
   readonly #changed: (states: ModelStates) => void
   readonly #end = new AbortController()
@@ -30,7 +30,7 @@ export class ModelNews {
   }
 
   get isModelComing(): boolean {
-    return Object.values(this.#states?.languages ?? {}).some(isComing)
+    return Object.values(this.#states?.languages ?? {}).some(isDownloading)
   }
 
   /** Resolves when another model is ready or none is being downloaded. Rejects when the connection breaks. */

@@ -10,7 +10,7 @@ import { getDemoWorkspace } from '../base/demo-state'
 import { mt } from '../base/language'
 import type { RequestHandlers } from '../base/requests'
 
-export interface AccountOfFigures {
+export interface StatsAccount {
   client: Pick<AuthorizedClient, 'request'>
   /** Called after an expired access token was renewed, since the stored profile may be just as old. */
   refreshProfile: () => void
@@ -19,7 +19,7 @@ export interface AccountOfFigures {
 const statsReplySchema = dictationStatsSchema.extend({ daily: dictationStatsSchema.shape.daily.default([]) })
 
 /** Answers requests for the statistics of the user's dictations, which the back end counts. */
-export function statsRequests(account: AccountOfFigures): Pick<RequestHandlers, 'getDictationStats'> {
+export function statsRequests(account: StatsAccount): Pick<RequestHandlers, 'getDictationStats'> {
   return {
     async getDictationStats(_page, input = {}) {
       const query = dictationStatsQuerySchema.safeParse(input)
@@ -36,7 +36,7 @@ export function statsRequests(account: AccountOfFigures): Pick<RequestHandlers, 
 }
 
 async function fetchDictationStats(
-  { client, refreshProfile }: AccountOfFigures,
+  { client, refreshProfile }: StatsAccount,
   { tz, days }: DictationStatsQuery,
 ) {
   const query = new URLSearchParams()

@@ -24,18 +24,18 @@ interface SnapshotGateProps {
   /** The error that is shown if the first snapshot can't be loaded. */
   failureText: string
   /** Gets each snapshot before the components do. Returns false if the snapshot must not be shown. */
-  takeIn?: (snapshot: AppSnapshot) => boolean
+  applySnapshot?: (snapshot: AppSnapshot) => boolean
   children: ReactNode
 }
 
 /** Renders a window in the user's language from its first snapshot on, and keeps the snapshot up to date. */
-export function SnapshotGate({ failureText, takeIn = () => true, children }: SnapshotGateProps) {
+export function SnapshotGate({ failureText, applySnapshot = () => true, children }: SnapshotGateProps) {
   const api = useDesktopApi()
   const [snapshots] = useState(() => new SnapshotStore())
   const [isReady, setReady] = useState(false)
   const source = { read: api.getSnapshot, follow: api.onSnapshot }
   const error = useSnapshotSource(source, failureText, snapshot => {
-    if (!takeIn(snapshot)) return
+    if (!applySnapshot(snapshot)) return
     snapshots.show(snapshot)
     // In a transition, React waits for the code of the first screen without showing a fallback.
     startTransition(() => setReady(true))
@@ -83,7 +83,7 @@ export function useRefresh(): () => Promise<void> {
  * Whether all entries of a list have arrived. A list of thousands takes a moment after a start, and until
  * then an entry that isn't found may still exist. While `isAwaited` is true, the rest is loaded faster.
  */
-export function useIsListWhole(name: SnapshotListName, isAwaited: boolean): boolean {
+export function useIsListComplete(name: SnapshotListName, isAwaited: boolean): boolean {
   const api = useDesktopApi()
   const isWhole = useSnapshot(() => api.hasWholeList(name))
   const isHurried = isAwaited && !isWhole

@@ -8,7 +8,7 @@ import { CapsulePill } from './CapsulePill'
 import type { useNoteDrag } from './note-drag'
 
 /** Number of notes rendered at first and at each scroll to the end. No screen has room for so many. */
-const PORTION = 50
+const NOTES_PER_PAGE = 50
 
 interface CapsuleListProps {
   ref: RefObject<HTMLDivElement | null>
@@ -26,10 +26,10 @@ export function CapsuleList(props: CapsuleListProps) {
   const { ref, notes, selectedId, expandedId, onExpand, isHidden, drag } = props
   const api = useDesktopApi()
   const { t } = useI18n()
-  const [reached, setReached] = useState(PORTION)
-  if (isHidden && reached !== PORTION) setReached(PORTION)
+  const [reached, setReached] = useState(NOTES_PER_PAGE)
+  if (isHidden && reached !== NOTES_PER_PAGE) setReached(NOTES_PER_PAGE)
   const selected = notes.findIndex(({ sessionId }) => sessionId === selectedId)
-  const drawn = Math.max(reached, selected + PORTION)
+  const drawn = Math.max(reached, selected + NOTES_PER_PAGE)
 
   // The capsule opens at the top, or at the selected note, which new notes may have moved down meanwhile.
   useLayoutEffect(() => {
@@ -82,7 +82,7 @@ export function CapsuleList(props: CapsuleListProps) {
           ))}
         </div>
       )}
-      {drawn < notes.length && <ListEnd onReached={() => setReached(drawn + PORTION)}>{null}</ListEnd>}
+      {drawn < notes.length && <ListEnd onReached={() => setReached(drawn + NOTES_PER_PAGE)}>{null}</ListEnd>}
       <PlainButton
         className="capsule-list__rest"
         aria-label={t('关闭快速笔记列表')}

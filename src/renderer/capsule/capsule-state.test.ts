@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest'
 import type { NoteEntry } from '#shared/notes/records'
 import { attachmentExtensionLabel, capsuleNoteText, capsuleNoteTimeLabel, neighbourOf } from './capsule-state'
-import { pullMeaning } from './note-drag'
+import { gestureOf } from './note-drag'
 
 test('the first line of a note is its title, and attachments are left out of the text', () => {
   const finalText =
@@ -36,5 +36,5 @@ test.each([
   [6, 10, 'scroll'],
   [8, 8, null],
 ])('a drag by %i px across and %i px down means: %s', (dx, dy, meaning) =>
-  expect(pullMeaning(dx, dy)).toBe(meaning),
+  expect(gestureOf(dx, dy)).toBe(meaning),
 )

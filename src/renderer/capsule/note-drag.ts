@@ -3,16 +3,16 @@ import { flushSync } from 'react-dom'
 import { useWindowEvent } from '../widgets/useWindowEvent'
 
 /** The pointer has to move more than this many pixels for a drag. Less is a click. */
-const MIN_PULL = 8
+const DRAG_THRESHOLD_PX = 8
 
 /**
  * What the user wants after pressing on a note and moving the pointer: a sideways movement drags the note out
  * of the capsule, an upward or downward one scrolls the list.
  */
-export function pullMeaning(dx: number, dy: number): 'drag' | 'scroll' | null {
+export function gestureOf(dx: number, dy: number): 'drag' | 'scroll' | null {
   const [across, down] = [Math.abs(dx), Math.abs(dy)]
-  if (across > MIN_PULL && across >= down) return 'drag'
-  return down > MIN_PULL && down > across ? 'scroll' : null
+  if (across > DRAG_THRESHOLD_PX && across >= down) return 'drag'
+  return down > DRAG_THRESHOLD_PX && down > across ? 'scroll' : null
 }
 
 interface Press {
@@ -22,7 +22,8 @@ interface Press {
 }
 
 /** Resolves when the next frame is on the screen. That is certain only when the frame after it begins. */
-const nextPicture = () => new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve)))
+const nextFrameShown = () =>
+  new Promise(resolve => requestAnimationFrame(() => requestAnimationFrame(resolve)))
 
 /** Lets the user drag notes out of the capsule. `drag` has to resolve when the drag is over. */
 export function useNoteDrag(drag: (noteId: string) => Promise<void>) {
@@ -33,13 +34,13 @@ export function useNoteDrag(drag: (noteId: string) => Promise<void>) {
   useWindowEvent('mousemove', ({ clientX, clientY }) => {
     if (!press.current) return
     const { noteId, x, y } = press.current
-    const meaning = pullMeaning(clientX - x, clientY - y)
+    const meaning = gestureOf(clientX - x, clientY - y)
     if (meaning) press.current = null
     if (meaning !== 'drag') return
     hasDragged.current = true
     // The page may not render during the drag, so the note is marked as dragged before it starts.
     flushSync(() => setDraggedId(noteId))
-    void nextPicture()
+    void nextFrameShown()
       .then(() => drag(noteId))
       .finally(() => setDraggedId(null))
   })

@@ -2,7 +2,7 @@ import { type RefObject, useEffect, useLayoutEffect, useRef } from 'react'
 import type { CapsuleMotionReport } from '#shared/capsule/requests'
 import type { DesktopApi } from '#shared/desktop-api'
 import { useDesktopApi } from '../base/BridgeGate'
-import { isCutOut } from '../widgets/platform'
+import { lacksTransparentWindows } from '../widgets/platform'
 import type { PanelPhase } from './panel-phase'
 
 const IN_PLACE = { translate: '0px', opacity: '1' }
@@ -38,7 +38,7 @@ export function usePanelMotion(
     const element = panel.current!
     const { to, duration, ...timing } = MOTIONS[phase]
     // Where windows can't be transparent, the window disappears at once, together with its content.
-    const goesAtOnce = phase === 'leaving' && isCutOut()
+    const goesAtOnce = phase === 'leaving' && lacksTransparentWindows()
     const isStill = goesAtOnce || matchMedia('(prefers-reduced-motion: reduce)').matches
     const motion = element.animate([place.current, goesAtOnce ? place.current : to], {
       ...timing,

@@ -75,14 +75,14 @@ test('streamed text is shown at most once per frame, and the result stays until 
   drawFrame()
   expect(correction.read()).toMatchObject({ status: 'done', displayText: 'We met.', originalText: 'we met' })
 
-  correction.rest()
+  correction.cancelRunning()
   expect(correction.accept()).toBe('We met.')
   expect(correction.read().status).toBe('idle')
   expect(correction.accept()).toBeNull()
 })
 
 test('only a correction that is still running is cancelled in the main process', async () => {
-  correction.rest()
+  correction.cancelRunning()
   correction.revert()
   correction.start('a', 'structure')
   await main.answer(new Error('no'))
@@ -91,7 +91,7 @@ test('only a correction that is still running is cancelled in the main process',
   expect(main.asked).toEqual(['correct'])
 
   correction.start('a', 'structure')
-  correction.rest()
+  correction.cancelRunning()
   expect(correction.read().status).toBe('idle')
   expect(main.asked).toEqual(['correct', 'correct', 'cancel'])
 })

@@ -131,7 +131,7 @@ export class InlineCorrection {
   }
 
   /** Cancels a running correction when its screen is hidden or closed. A finished result stays. */
-  rest = (): void => {
+  cancelRunning = (): void => {
     if (this.#run) this.revert()
   }
 

@@ -13,7 +13,7 @@ export function useInlineCorrection(): InlineCorrectionController {
   const api = useDesktopApi()
   const [correction] = useState(() => new InlineCorrection(api))
   const state = useSyncExternalStore(correction.subscribe, correction.read)
-  useEffect(() => correction.rest, [correction])
+  useEffect(() => correction.cancelRunning, [correction])
   const { start, startVoiceEdit, accept, revert } = correction
   return { ...state, start, startVoiceEdit, accept, revert, stop: revert }
 }

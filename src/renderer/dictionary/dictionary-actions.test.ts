@@ -18,7 +18,7 @@ const ann: SystemContacts = { enabled: true, names: ['Ann'], removedNames: [], i
 function openScreen(terms: object[] = [], systemContacts = DEFAULT_SETTINGS.systemContacts) {
   const settings = { ...DEFAULT_SETTINGS, dictionary: userDictionarySchema.parse(terms), systemContacts }
   const draft = new SettingsDraft(async sent => sampleSnapshot({ settings: sent }))
-  draft.takeIn(sampleSnapshot({ settings }))
+  draft.applySnapshot(sampleSnapshot({ settings }))
   const store = createReducerStore(INITIAL_DICTIONARY_VIEW, dictionaryViewReducer)
   const toasts: { message: unknown; options?: ToastOptions }[] = []
   const toast = {

@@ -12,7 +12,7 @@ import { RecordingPlayer } from '../recordings/RecordingPlayer'
 import { formatPlaybackTime } from '../recordings/waveform'
 import { Button, PlainButton } from '../widgets/Button'
 import { IconButton } from '../widgets/IconButton'
-import { remainsOf, signOf } from './failure'
+import { failureIcon, whatIsLeft } from './failure'
 import type { HistoryEntryProps } from './HistoryRow'
 import type { HistoryRecord } from './history-record'
 import type { HistoryPageStore } from './page-state'
@@ -31,7 +31,7 @@ export function HistoryCard(props: HistoryCardProps) {
   const { record, isCopied, onCopy, onMenu, showRaw, store, actions, correction } = props
   const { entry, sessionId, copyText, hasText, createdMs } = record
   const { t } = useI18n()
-  const FailureSign = signOf(record)
+  const FailureSign = failureIcon(record)
   const hasOtherTranscript = entry.corrected && entry.rawText !== '' && entry.rawText !== entry.finalText
 
   const accept = () => {
@@ -69,7 +69,7 @@ export function HistoryCard(props: HistoryCardProps) {
           <FailureSign aria-hidden />
           <span>
             {entry.error && <strong>{t(entry.error)}</strong>}
-            {t(remainsOf(record))}
+            {t(whatIsLeft(record))}
           </span>
         </p>
       )}

@@ -4,7 +4,7 @@ import { useI18n } from '../base/i18n'
 import { formatTimeOfDay } from '../base/time-labels'
 import { IconButton } from '../widgets/IconButton'
 import { RowButton } from '../widgets/RowButton'
-import { remainsOf, signOf } from './failure'
+import { failureIcon, whatIsLeft } from './failure'
 import type { HistoryRecord } from './history-record'
 import './HistoryRow.css'
 
@@ -29,7 +29,7 @@ export const HistoryRow = memo(function HistoryRow(props: HistoryRowProps) {
   const { t } = useI18n()
   const isSelecting = isSelected !== undefined
   const hasFailed = entry.state === 'error'
-  const FailureSign = signOf(record)
+  const FailureSign = failureIcon(record)
   return (
     <li className="list-row history-row" onContextMenu={event => onMenu(record, event)}>
       <RowButton
@@ -44,7 +44,7 @@ export const HistoryRow = memo(function HistoryRow(props: HistoryRowProps) {
           className="list-row__text history-row__text"
           data-failed={hasFailed && !hasText && !isTextAwaited}
         >
-          {copyText || t(entry.error || remainsOf(record))}
+          {copyText || t(entry.error || whatIsLeft(record))}
         </span>
       </RowButton>
       {!isSelecting && (

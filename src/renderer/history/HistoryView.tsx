@@ -10,7 +10,7 @@ import {
 } from 'react'
 import { useDesktopApi } from '../base/BridgeGate'
 import { useI18n } from '../base/i18n'
-import { useIsListWhole, useSnapshot } from '../base/snapshots'
+import { useIsListComplete, useSnapshot } from '../base/snapshots'
 import { useReducerStore } from '../base/useReducerStore'
 import { useInlineCorrection } from '../correction/useInlineCorrection'
 import { Button } from '../widgets/Button'
@@ -55,7 +55,7 @@ function HistoryScreen({ ReplayDialog }: HistoryViewProps) {
   const isSelecting = selection.phase === 'on'
   const isFiltered = state.query !== '' || state.dateRange !== 'all'
   const isOldestFirst = state.sortOrder === 'asc'
-  const isWhole = useIsListWhole('history', isSelecting || isFiltered || isOldestFirst)
+  const isWhole = useIsListComplete('history', isSelecting || isFiltered || isOldestFirst)
   // The newest entries arrive first. Until all have arrived, "nothing found" and a list that starts with the
   // oldest would be wrong: show a spinner instead.
   const isLooking = !isWhole && (found.length === 0 || isOldestFirst)

@@ -5,10 +5,10 @@ import type { HistoryRecord } from './history-record'
  * Icon of an entry without a result: an hourglass if its text is still to come, since nothing has gone wrong
  * then; otherwise a warning.
  */
-export const signOf = (record: HistoryRecord) => (record.isTextAwaited ? Hourglass : TriangleAlert)
+export const failureIcon = (record: HistoryRecord) => (record.isTextAwaited ? Hourglass : TriangleAlert)
 
 /** Translation key of the sentence that says whether a failed dictation has left text or a recording. */
-export function remainsOf(record: HistoryRecord): string {
+export function whatIsLeft(record: HistoryRecord): string {
   const {
     hasText,
     isTextAwaited,

@@ -1,6 +1,6 @@
 import type { HistoryEntry } from '#shared/history/records'
 import { htmlToText } from '#shared/text/html-to-text'
-import { keptRecords } from '../widgets/kept-records'
+import { cachedRecords } from '../widgets/kept-records'
 import { dateLabels } from './date-labels'
 
 /** A history entry with the values that the screen shows, searches and sorts by. */
@@ -69,4 +69,6 @@ function entryFinalText({ deliveredText, finalText, outputMode }: HistoryEntry):
   return deliveredText ?? (outputMode === 'structure' ? htmlToText(finalText) : finalText)
 }
 
-export const historyRecordsOf = keptRecords((entry: HistoryEntry, locale) => new HistoryRecord(entry, locale))
+export const historyRecordsOf = cachedRecords(
+  (entry: HistoryEntry, locale) => new HistoryRecord(entry, locale),
+)

@@ -8,7 +8,7 @@ import { GLOBAL_HOTKEYS, hotkeyRefusal, withHotkey } from './hotkey-change'
 import './HotkeyProblems.css'
 
 /** A hotkey that no input method consumes, except while a word is being composed. */
-const HEARD_HOTKEY = 'Alt+Shift+Space'
+const REPLACEMENT_HOTKEY = 'Alt+Shift+Space'
 
 /** Explains why a chosen hotkey doesn't work: another program uses it, or the keyboard lacks the key. */
 export function HotkeyProblems() {
@@ -38,9 +38,12 @@ function ConsumedHotkey() {
     <p>
       <TriangleAlert size={14} aria-hidden />
       {t('快捷键 {{key}} 已被输入法占用', { key: formatAccelerator(settings[name], t) })}
-      {!hotkeyRefusal(settings, name, HEARD_HOTKEY, hidesTyping) && (
-        <Button size="sm" onClick={() => void draft.store(all => withHotkey(all, name, HEARD_HOTKEY))}>
-          {t('改用 {{key}}', { key: formatAccelerator(HEARD_HOTKEY, t) })}
+      {!hotkeyRefusal(settings, name, REPLACEMENT_HOTKEY, hidesTyping) && (
+        <Button
+          size="sm"
+          onClick={() => void draft.editAndSave(all => withHotkey(all, name, REPLACEMENT_HOTKEY))}
+        >
+          {t('改用 {{key}}', { key: formatAccelerator(REPLACEMENT_HOTKEY, t) })}
         </Button>
       )}
     </p>

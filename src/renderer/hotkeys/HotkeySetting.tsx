@@ -28,7 +28,7 @@ export function HotkeySetting({ name, allowEmpty = true, ...rest }: HotkeySettin
     <HotkeyRecorder
       value={useSettings(settings => settings[name])}
       mayHave={mayHave}
-      onChange={accelerator => draft.store(settings => withHotkey(settings, name, accelerator))}
+      onChange={accelerator => draft.editAndSave(settings => withHotkey(settings, name, accelerator))}
       onBlocked={(accelerator, reason) =>
         void toast.show(t('此快捷键被系统保留：{{reason}}', { reason: `${reason} (${accelerator})` }))
       }

@@ -6,7 +6,7 @@ import { checkHotkey, type HotkeyVerdict, isTypingHotkey } from '#shared/hotkeys
 import type { PageEvents } from '#shared/ipc/messages'
 import type { PrintedKeys } from './printed-keys'
 import { acceleratorFromKeyEvent, LoneModifier, type PressedKey } from './recorder-keys'
-import { resumeHotkeys, type SilencingApi, silenceHotkeys } from './silent-hotkeys'
+import { resumeHotkeys, type SilencingApi, suspendHotkeys } from './silent-hotkeys'
 
 /** On macOS, a single key is recorded when it is released, or when it was held this long. */
 const SINGLE_KEY_HOLD_MS = 700
@@ -73,7 +73,7 @@ export class HotkeyRecording {
     this.#owner.showRecording(true)
     void this.#readPrintedKeys().then(printedKeys => (this.#printedKeys = printedKeys))
     try {
-      await silenceHotkeys(this.#api, this.#isMac)
+      await suspendHotkeys(this.#api, this.#isMac)
     } catch (error) {
       const what = this.#isMac ? 'native key recording' : 'suspend hotkey'
       console.error(`[nuv-renderer] ${what} failed`, error)
@@ -147,7 +147,7 @@ export class HotkeyRecording {
 
   /** Asks the user before the hotkey takes over a key that they need. True if they agree or lose nothing. */
   async #isWanted(accelerator: string, check: HotkeyVerdict): Promise<boolean> {
-    const loss = lossBy(accelerator, this.#owner.scope, check)
+    const loss = confirmationFor(accelerator, this.#owner.scope, check)
     if (!loss) return true
     this.#phase = 'confirming'
     try {
@@ -184,7 +184,11 @@ export class HotkeyRecording {
  * action's hotkey works only during a dictation, so it may be a key for typing, except Escape, which cancels
  * the dictation.
  */
-function lossBy(accelerator: string, scope: HotkeyScope, check: HotkeyVerdict): { reason?: string } | null {
+function confirmationFor(
+  accelerator: string,
+  scope: HotkeyScope,
+  check: HotkeyVerdict,
+): { reason?: string } | null {
   if (check.verdict !== 'ok') return { reason: check.reason }
   if (scope === 'session-action') return accelerator === 'Escape' ? { reason: '放弃听写' } : null
   return isTypingHotkey(accelerator) ? {} : null

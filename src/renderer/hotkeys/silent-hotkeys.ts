@@ -13,7 +13,7 @@ const requests = new Mutex()
 let recorders = 0
 
 /** Disables the registered hotkeys. On macOS, throws if the runtime program can't report the pressed keys. */
-export async function silenceHotkeys(api: SilencingApi, isMac: boolean): Promise<void> {
+export async function suspendHotkeys(api: SilencingApi, isMac: boolean): Promise<void> {
   recorders += 1
   await requests.runExclusive(async () => {
     if (!isMac) return api.suspendHotkey()

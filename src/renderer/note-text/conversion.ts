@@ -2,7 +2,7 @@ import { Editor } from '@tiptap/core'
 import { CodeBlock } from '@tiptap/extension-code-block'
 import { parseAttachmentUrl } from '#shared/notes/attachment-url'
 import { bundleAttachmentNames } from '#shared/notes/file-names'
-import { hideForeignTags, showForeignTags } from '#shared/notes/foreign-tags'
+import { protectNonMarkup, restoreNonMarkup } from '#shared/notes/foreign-tags'
 import type { NoteAttachment } from '#shared/notes/records'
 import { attachmentCard } from './attachment-card'
 import { replaceAttachmentLinks } from './attachment-links'
@@ -54,15 +54,15 @@ export function noteHtmlToMarkdown(
 ): string {
   if (!html.trim()) return ''
   if (looksLikeMarkdown(html)) return html
-  const isForOthers = assetMode === 'assets-dir'
+  const isStandard = assetMode === 'assets-dir'
   const names = bundleAttachmentNames(attachments)
   const placeFile = (address: string) => {
-    const name = isForOthers && resolveAttachmentFileName(address, attachments, names)
+    const name = isStandard && resolveAttachmentFileName(address, attachments, names)
     return name ? `./assets/${name}` : address
   }
   return withHeadlessEditor(editor => {
     editor.commands.setContent(html)
-    return writeMarkdown(editor.state.doc, { isForOthers, placeFile })
+    return writeMarkdown(editor.state.doc, { isStandard, placeFile })
   })
 }
 
@@ -76,7 +76,7 @@ export function markdownToNoteHtml(
   origin: MarkdownOrigin = 'note',
 ): string {
   const isDocument = origin === 'document'
-  const text = hideForeignTags(markdown.replace(/^\ufeff/, ''), { isMarkdown: true, showsAll: !isDocument })
+  const text = protectNonMarkup(markdown.replace(/^\ufeff/, ''), { isMarkdown: true, showsAll: !isDocument })
   if (!text) return ''
   const html = withHeadlessEditor(editor => {
     editor.commands.setContent(
@@ -85,7 +85,7 @@ export function markdownToNoteHtml(
     )
     return serializeNote(editor.state.doc.content, editor.schema)
   })
-  return showForeignTags(sanitizeNoteHtml(html))
+  return restoreNonMarkup(sanitizeNoteHtml(html))
 }
 
 /** Returns a stored note as HTML. Some notes were stored as Markdown. */

@@ -12,16 +12,16 @@ interface WritingOptions {
    * Whether to write standard Markdown for other programs. Otherwise the text looks as people write it, and
    * only `readMarkdown` can restore all of the note.
    */
-  isForOthers: boolean
+  isStandard: boolean
   /** Returns the address to write in a link to a picture or file of the note. */
   placeFile: (address: string) => string
 }
 
-export function writeMarkdown(note: Node, { isForOthers, placeFile }: WritingOptions): string {
+export function writeMarkdown(note: Node, { isStandard, placeFile }: WritingOptions): string {
   const tree = markdownTree(note, placeFile)
   // Other programs ignore empty lines at the end.
   const hasContent = (node: Node) => node.type.name !== 'paragraph' || node.childCount > 0
-  if (isForOthers) {
+  if (isStandard) {
     tree.children.length = note.children.findLastIndex(hasContent) + 1
     linkBareAddresses(tree)
   }
@@ -29,9 +29,9 @@ export function writeMarkdown(note: Node, { isForOthers, placeFile }: WritingOpt
     bullet: '-',
     rule: '-',
     extensions: [gfmTableToMarkdown({ tablePipeAlign: false }), gfmTaskListItemToMarkdown()],
-    handlers: { ...emphasisHandlers(isForOthers), break: lineBreak(isForOthers), text },
+    handlers: { ...emphasisHandlers(isStandard), break: lineBreak(isStandard), text },
     unsafe: [
-      { character: '~', after: isForOthers ? undefined : '~', inConstruct: 'phrasing' },
+      { character: '~', after: isStandard ? undefined : '~', inConstruct: 'phrasing' },
       // A link whose text begins with "附件:" would be read as an attachment card.
       { before: '\\[附件', character: ':', inConstruct: 'phrasing' },
       { character: EMPTY_LINE, inConstruct: 'phrasing' },
@@ -58,10 +58,10 @@ const text: Handle = (node, parent, state, info) => {
 }
 
 /** Writes a line break. An empty line beside it gets a non-breaking space, or it would end the paragraph. */
-function lineBreak(isForOthers: boolean): Handle {
+function lineBreak(isStandard: boolean): Handle {
   return (_node, _parent, _state, { before, after }) => {
     const start = before === '\n' ? EMPTY_LINE : ''
     const end = after === '\n' ? EMPTY_LINE : ''
-    return `${start}${isForOthers ? '\\' : ''}\n${end}`
+    return `${start}${isStandard ? '\\' : ''}\n${end}`
   }
 }

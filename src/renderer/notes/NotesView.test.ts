@@ -89,7 +89,7 @@ test('a picture that is copied into a note while its Markdown is edited takes no
   await showTea(`<p>Tea</p>${picture('other/a.png')}<p>end</p>`)
   await expect.poll(() => page.hear()).toMatch(/end$/)
   await page.type('The last words. ')
-  await page.call('leadPictureTo', 'nuv-note-attachment://Tea/b.png')
+  await page.call('setPictureAddress', 'nuv-note-attachment://Tea/b.png')
   await showTea(`<p>Tea</p>${picture('other/a.png')}<p>end</p>`, 'wysiwyg')
   await expect.poll(lastSaved).toMatchObject([{ finalText: expect.stringContaining('The last words.') }])
   await expect.poll(lastSaved).toMatchObject([{ finalText: expect.stringContaining('Tea/b.png') }])

@@ -1,11 +1,11 @@
 import type { ReactNode } from 'react'
-import { useIsWatched } from './useIsWatched'
+import { useDemoPlays } from './useIsWatched'
 import './DemoStage.css'
 
 /** A frame for animated demonstrations. While the user isn't watching, they show their last frame. */
 export function DemoStage({ children }: { children: ReactNode }) {
   return (
-    <div className="demo-stage" data-still={!useIsWatched() || undefined}>
+    <div className="demo-stage" data-still={!useDemoPlays() || undefined}>
       {children}
     </div>
   )

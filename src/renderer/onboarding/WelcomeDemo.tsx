@@ -2,7 +2,7 @@ import type { CSSProperties } from 'react'
 import { useI18n } from '../base/i18n'
 import { useSettings } from '../base/settings-draft/settings'
 import { OnboardingDemoHud } from './OnboardingDemoHud'
-import { useIsWatched } from './useIsWatched'
+import { useDemoPlays } from './useIsWatched'
 import { welcomeKeys } from './welcome-keys'
 import './WelcomeDemo.css'
 
@@ -10,7 +10,7 @@ import './WelcomeDemo.css'
 export function WelcomeDemo() {
   const { t } = useI18n()
   const hotkey = useSettings(settings => settings.hotkey || settings.hotkeySecondary)
-  const isWatched = useIsWatched()
+  const isWatched = useDemoPlays()
   const spokenLine = t('下午三点和设计组过一下引导页')
   return (
     <div className="welcome" data-still={!isWatched || undefined}>

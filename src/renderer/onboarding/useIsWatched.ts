@@ -5,7 +5,7 @@ import { useWindowEvent } from '../widgets/useWindowEvent'
 const PLAYING_TIME_MS = 24_000
 
 /** True while the window has the focus, for at most 24 seconds. Demonstrations play only then. */
-export function useIsWatched(): boolean {
+export function useDemoPlays(): boolean {
   const [isWatched, setIsWatched] = useState(() => document.hasFocus())
   useWindowEvent('focus', () => setIsWatched(true))
   useWindowEvent('blur', () => setIsWatched(document.hasFocus()))

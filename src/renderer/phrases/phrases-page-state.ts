@@ -129,7 +129,7 @@ export function phrasesPageReducer(state: PhrasesPageState, action: PhrasesPageA
 
     case 'open_group_composer': {
       const { group } = action
-      return compose(state, { group, name: group?.name ?? '' })
+      return setGroupComposer(state, { group, name: group?.name ?? '' })
     }
     case 'group_composer_input': {
       const { name } = action
@@ -137,7 +137,7 @@ export function phrasesPageReducer(state: PhrasesPageState, action: PhrasesPageA
       return { ...state, groupComposer: { ...groupComposer, name } }
     }
     case 'cancel_group_composer':
-      return groupComposer ? compose(state, null) : state
+      return groupComposer ? setGroupComposer(state, null) : state
 
     case 'set_copied':
       return action.id === state.copiedId ? state : { ...state, copiedId: action.id }
@@ -151,11 +151,11 @@ export function phrasesPageReducer(state: PhrasesPageState, action: PhrasesPageA
       const { operation, request, isDone } = action
       if (running[operation] !== request) return state
       const ended = { ...state, running: { ...running, [operation]: undefined } }
-      return isDone ? { ...ended, ...leftBy(operation, ended) } : ended
+      return isDone ? { ...ended, ...changesAfter(operation, ended) } : ended
     }
     case 'detach': {
       // The screen is hidden. Only the request of a dialog goes on, and its answer closes the dialog.
-      const next = running.groupName ? compose(state, null) : state
+      const next = running.groupName ? setGroupComposer(state, null) : state
       return { ...next, running: { dialog: running.dialog }, copiedId: null }
     }
   }
@@ -167,7 +167,7 @@ function fromTheTop(state: PhrasesPageState): PhrasesPageState {
 }
 
 /** Opens the group bar, or closes it with `null`. The answer for a name that is being saved is ignored. */
-function compose(state: PhrasesPageState, groupComposer: GroupComposer | null): PhrasesPageState {
+function setGroupComposer(state: PhrasesPageState, groupComposer: GroupComposer | null): PhrasesPageState {
   return { ...state, groupComposer, running: { ...state.running, groupName: undefined } }
 }
 
@@ -178,7 +178,10 @@ function isReadyFor({ selection, groupComposer, dialog }: PhrasesPageState, oper
 }
 
 /** Returns what changes on the screen when the operation has succeeded. */
-function leftBy(operation: Operation, { dialog, selection }: PhrasesPageState): Partial<PhrasesPageState> {
+function changesAfter(
+  operation: Operation,
+  { dialog, selection }: PhrasesPageState,
+): Partial<PhrasesPageState> {
   if (operation === 'batchMove') return { selection: null }
   if (operation === 'groupName') return { groupComposer: null }
   if (operation !== 'dialog') return {}
@@ -197,5 +200,5 @@ function receive(state: PhrasesPageState, snapshot: PhrasesSnapshot): PhrasesPag
   if (selection) next.selection = new Set([...selection].filter(id => phraseIds.has(id)))
   if (dialog?.phase === 'confirm_delete_group' && !groupIds.has(dialog.group.id)) next.dialog = null
   const isNamedOneGone = groupComposer?.group && !groupIds.has(groupComposer.group.id)
-  return isNamedOneGone ? compose(next, null) : next
+  return isNamedOneGone ? setGroupComposer(next, null) : next
 }

@@ -30,7 +30,7 @@ export function usePhrasesActions(store: PhrasesPageStore) {
     }
 
     /** Shows the snapshot that a request returns. Any number of such requests can run at the same time. */
-    const change = async (request: Promise<PhrasesSnapshot>, done?: string) => {
+    const showResult = async (request: Promise<PhrasesSnapshot>, done?: string) => {
       try {
         take(await request)
         if (done) toast.show(done)
@@ -56,7 +56,7 @@ export function usePhrasesActions(store: PhrasesPageStore) {
      * Runs a request, unless one of the same kind is running. Its answer or error is ignored when the page no
      * longer waits for it.
      */
-    async function operate<Answer>(
+    async function runOnce<Answer>(
       operation: Operation,
       ask: () => Promise<Answer>,
       done: (answer: Answer) => void,
@@ -79,7 +79,7 @@ export function usePhrasesActions(store: PhrasesPageStore) {
 
     return {
       sync: () =>
-        operate(
+        runOnce(
           'sync',
           () => api.phrasesSync(),
           snapshot => {
@@ -102,7 +102,7 @@ export function usePhrasesActions(store: PhrasesPageStore) {
         toast.show(t('已复制'))
       },
 
-      togglePin: ({ id }: Phrase) => change(api.phrasesTogglePin(id)),
+      togglePin: ({ id }: Phrase) => showResult(api.phrasesTogglePin(id)),
 
       async remove(phrase: Phrase) {
         const place = placeOf(phrase, store.read().snapshot.phrases)
@@ -114,7 +114,7 @@ export function usePhrasesActions(store: PhrasesPageStore) {
         let isBack = false
         const undo = () => {
           toast.dismiss(toastId)
-          if (!isBack) void change(bringBack(phrase, place))
+          if (!isBack) void showResult(bringBack(phrase, place))
           isBack = true
         }
         const toastId = toast.show(t('已删除常用语'), {
@@ -126,7 +126,7 @@ export function usePhrasesActions(store: PhrasesPageStore) {
       save(phrase: PhraseCreateRequest, editing: Phrase | null) {
         // If another computer has deleted the phrase meanwhile, a new one is created with the edited text.
         const stored = store.read().snapshot.phrases.find(({ id }) => id === editing?.id)
-        return operate(
+        return runOnce(
           'dialog',
           () => (stored ? api.phrasesUpdate({ id: stored.id, ...phrase }) : api.phrasesCreate(phrase)),
           thenTell(t(editing ? '已保存常用语' : '已添加常用语')),
@@ -134,7 +134,7 @@ export function usePhrasesActions(store: PhrasesPageStore) {
       },
 
       saveBatch: (batch: PhraseBatchCreateRequest) =>
-        operate(
+        runOnce(
           'dialog',
           async () => {
             const answer = await api.phrasesBatchCreate(batch)
@@ -152,7 +152,7 @@ export function usePhrasesActions(store: PhrasesPageStore) {
 
       moveSelection(groupId: string | null) {
         const ids = [...(store.read().selection ?? [])]
-        return operate(
+        return runOnce(
           'batchMove',
           () => api.phrasesMoveToGroup({ ids, groupId }),
           thenTell(t('已移动常用语')),
@@ -162,10 +162,10 @@ export function usePhrasesActions(store: PhrasesPageStore) {
       submitConfirm() {
         const { dialog } = store.read()
         if (dialog?.phase === 'confirm_delete_group') {
-          return operate('dialog', () => api.phrasesDeleteGroup(dialog.group.id), thenTell(t('已删除分组')))
+          return runOnce('dialog', () => api.phrasesDeleteGroup(dialog.group.id), thenTell(t('已删除分组')))
         }
         const ids = dialog?.phase === 'confirm_delete_phrases' ? dialog.ids : []
-        return operate(
+        return runOnce(
           'dialog',
           () => api.phrasesDelete(ids),
           thenTell(t('已删除 {{count}} 条常用语', { count: ids.length })),
@@ -177,8 +177,8 @@ export function usePhrasesActions(store: PhrasesPageStore) {
         if (!groupComposer) return
         const { group } = groupComposer
         const name = groupComposer.name.trim()
-        if (group) return operate('groupName', () => api.phrasesRenameGroup({ id: group.id, name }), take)
-        return operate(
+        if (group) return runOnce('groupName', () => api.phrasesRenameGroup({ id: group.id, name }), take)
+        return runOnce(
           'groupName',
           () => api.phrasesCreateGroup(name),
           ({ id, snapshot }) => {
@@ -194,7 +194,7 @@ export function usePhrasesActions(store: PhrasesPageStore) {
         const from = orderedIds.indexOf(id)
         orderedIds.splice(from, 1)
         orderedIds.splice(from + by, 0, id)
-        return change(api.phrasesReorderGroups({ id, orderedIds }))
+        return showResult(api.phrasesReorderGroups({ id, orderedIds }))
       },
 
       async movePhrase(id: string, targetId: string) {
@@ -207,12 +207,12 @@ export function usePhrasesActions(store: PhrasesPageStore) {
           take(await api.phrasesReorder({ id, orderedIds: moved.orderedIds }))
         } catch (error) {
           tellFailure(error)
-          await change(api.phrasesGetState())
+          await showResult(api.phrasesGetState())
         }
       },
 
       importSystem: () =>
-        operate(
+        runOnce(
           'systemImport',
           () => api.phrasesImportSystem(groupIdOf(store.read().filter)),
           ({ imported, skippedDuplicates: skipped, snapshot }) => {

@@ -6,7 +6,7 @@ import { useSnapshot } from '../base/snapshots'
 import { useIsViewShown, useRequestedTab, ViewShownProvider } from '../base/view-state'
 import { PlainButton } from '../widgets/Button'
 import { classNames } from '../widgets/class-names'
-import { KEYBOARD_FRAME } from '../widgets/keyboard-frame'
+import { KEYBOARD_FOCUS_RING } from '../widgets/keyboard-frame'
 import { PageSidebar, PageSidebarHeader, PageSidebarList } from '../widgets/PageSidebar'
 import { RetainedView } from '../widgets/RetainedView'
 import './SettingsView.css'
@@ -104,7 +104,7 @@ export function SettingsView({ panels }: { panels: readonly SettingsPanel[] }) {
           aria-labelledby={`settings-tab-${selected.id}`}
           // biome-ignore lint/a11y/noNoninteractiveTabindex: the panel takes the focus, so that the keyboard scrolls it
           tabIndex={0}
-          {...KEYBOARD_FRAME}
+          {...KEYBOARD_FOCUS_RING}
         >
           <header className="settings__header">
             <h2>{t(selected.label)}</h2>

@@ -36,7 +36,7 @@ function MainWindow() {
   useEffect(() => playTonesOnRequest(api), [api])
   useEffect(() => saveDraftsOnRequest(api), [api])
   return (
-    <SnapshotGate failureText="无法加载初始快照。" takeIn={draft.takeIn}>
+    <SnapshotGate failureText="无法加载初始快照。" applySnapshot={draft.applySnapshot}>
       <AppProviders>
         <Screens />
       </AppProviders>

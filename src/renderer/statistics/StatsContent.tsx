@@ -1,6 +1,6 @@
 import type { DictationStats } from '#shared/statistics/records'
 import { useI18n } from '../base/i18n'
-import { KEYBOARD_FRAME } from '../widgets/keyboard-frame'
+import { KEYBOARD_FOCUS_RING } from '../widgets/keyboard-frame'
 import { Tooltip } from '../widgets/Tooltip'
 import { ActivityHeatmap } from './ActivityHeatmap'
 import { activityFigures, type Figure, keyFigures, NO_TOTALS } from './figures'
@@ -67,7 +67,7 @@ function KeyFigure({ label, parts, hint }: Figure) {
       role="group"
       aria-label={label}
       tabIndex={hint ? 0 : undefined}
-      {...KEYBOARD_FRAME}
+      {...KEYBOARD_FOCUS_RING}
     >
       <h2>{label}</h2>
       <FigureValue parts={parts} />

@@ -2,7 +2,7 @@ import { Dialog as DialogParts } from 'radix-ui'
 import { type ReactNode, type RefObject, useRef, useState } from 'react'
 import { classNames } from './class-names'
 import { FloatingLayer } from './floating-layer'
-import { KEYBOARD_FRAME } from './keyboard-frame'
+import { KEYBOARD_FOCUS_RING } from './keyboard-frame'
 import './Dialog.css'
 
 interface DialogProps {
@@ -27,7 +27,7 @@ interface DialogProps {
  * The element that had the focus before the latest dialog opened, and its ancestors. When a second dialog
  * replaces that one, closing it returns the focus there.
  */
-let lastLenders: HTMLElement[] = []
+let focusBeforeLatestDialog: HTMLElement[] = []
 
 /** A modal dialog. `onClose` and the buttons have to close it, by unmounting it or with `isOpen={false}`. */
 export function Dialog(props: DialogProps) {
@@ -47,8 +47,8 @@ export function Dialog(props: DialogProps) {
           aria-describedby={undefined}
           onOpenAutoFocus={event => {
             const lenders = withAncestors(document.activeElement)
-            focusBefore.current = [...lenders, ...lastLenders]
-            if (document.activeElement !== document.body) lastLenders = lenders
+            focusBefore.current = [...lenders, ...focusBeforeLatestDialog]
+            if (document.activeElement !== document.body) focusBeforeLatestDialog = lenders
             const first = initialFocus?.current ?? pageOfText.current
             if (!first) return
             event.preventDefault()
@@ -77,7 +77,7 @@ export function Dialog(props: DialogProps) {
                 ref={isWide ? pageOfText : undefined}
                 className="dialog__body"
                 tabIndex={isWide ? 0 : undefined}
-                {...KEYBOARD_FRAME}
+                {...KEYBOARD_FOCUS_RING}
               >
                 {children}
               </div>

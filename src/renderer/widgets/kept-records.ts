@@ -3,7 +3,7 @@
  * of an entry and what it searches and sorts by. It is cached until the entry is replaced by a new object, or
  * the locale changes.
  */
-export function keptRecords<Entry extends object, Record>(make: (entry: Entry, locale: string) => Record) {
+export function cachedRecords<Entry extends object, Record>(make: (entry: Entry, locale: string) => Record) {
   const known = new WeakMap<Entry, { locale: string; record: Record }>()
   const recordOf = (entry: Entry, locale: string) => {
     const kept = known.get(entry)

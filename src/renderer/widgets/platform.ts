@@ -13,7 +13,7 @@ export function platformOf(browserPlatform: string): PagePlatform {
  * True on Linux, where overlay windows can't be transparent. They are cut to the outline of their content
  * instead, so nothing in them can fade or slide out.
  */
-export const isCutOut = () => document.documentElement.dataset.platform === 'unknown'
+export const lacksTransparentWindows = () => document.documentElement.dataset.platform === 'unknown'
 
 export const IS_MAC = platformOf(navigator.platform) === 'macos'
 

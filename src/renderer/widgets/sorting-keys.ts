@@ -22,21 +22,21 @@ export class SortingKeys extends KeyboardSensor {
       const { over, collisions } = context.current
       return isListening && over?.id === collisions?.[0]?.id
     }
-    const handOver = () => {
+    const dispatchNextKey = () => {
       if (isReady()) {
         const event = waiting.shift()!
         event.target!.dispatchEvent(new KeyboardEvent(event.type, event))
       }
-      if (waiting.length) setTimeout(handOver)
+      if (waiting.length) setTimeout(dispatchNextKey)
     }
-    const takeTurns = (event: KeyboardEvent) => {
+    const queueKey = (event: KeyboardEvent) => {
       if (!event.isTrusted || (isReady() && !waiting.length)) return
       event.preventDefault()
       event.stopPropagation()
-      if (waiting.push(event) === 1) setTimeout(handOver)
+      if (waiting.push(event) === 1) setTimeout(dispatchNextKey)
     }
     // The key press that picked up the item has already passed the document, so this listener doesn't get it.
-    document.addEventListener('keydown', takeTurns, { capture: true, signal: end.signal })
+    document.addEventListener('keydown', queueKey, { capture: true, signal: end.signal })
     // By then `KeyboardSensor` listens, too: its timer was started before this one.
     setTimeout(() => {
       isListening = true

@@ -5,14 +5,14 @@ import { type RefObject, useEffect, useState } from 'react'
  * focus afterwards. Without an element, the caller moves the focus itself. The function that this hook
  * returns gives the focus back early: call it before an action that needs the previous focus, like "Paste".
  */
-export function useBorrowedFocus(borrower?: RefObject<HTMLElement | null>): () => void {
-  const [lender] = useState(() => document.activeElement as HTMLElement | null)
+export function useBorrowedFocus(element?: RefObject<HTMLElement | null>): () => void {
+  const [previousFocus] = useState(() => document.activeElement as HTMLElement | null)
   useEffect(() => {
-    borrower?.current?.focus({ preventScroll: true })
+    element?.current?.focus({ preventScroll: true })
     return () => {
       // If the focus has moved elsewhere meanwhile, it stays there.
-      if (document.activeElement === document.body) lender?.focus({ preventScroll: true })
+      if (document.activeElement === document.body) previousFocus?.focus({ preventScroll: true })
     }
-  }, [borrower, lender])
-  return () => lender?.focus({ preventScroll: true })
+  }, [element, previousFocus])
+  return () => previousFocus?.focus({ preventScroll: true })
 }

@@ -12,4 +12,4 @@ const FULL_CONTEXT = new RegExp(
   'i',
 )
 
-export const tellsOfFullContext = (complaint: string): boolean => FULL_CONTEXT.test(complaint)
+export const isContextLengthError = (complaint: string): boolean => FULL_CONTEXT.test(complaint)

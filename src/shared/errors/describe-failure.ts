@@ -7,7 +7,11 @@ const MOST_PLACES = 4
  */
 export function describeFailure(error: unknown): string {
   if (!(error instanceof Error)) return codeIn(error) ?? 'unknown'
-  const places = error.stack?.replace(error.message, '').split('\n').flatMap(placeIn).slice(0, MOST_PLACES)
+  const places = error.stack
+    ?.replace(error.message, '')
+    .split('\n')
+    .flatMap(sourceLocationIn)
+    .slice(0, MOST_PLACES)
   return places?.length ? `${codesOf(error)} (${places.join(' < ')})` : codesOf(error)
 }
 
@@ -29,7 +33,7 @@ export function codeIn(value: unknown): string | undefined {
  * Finds the function and the source file in one line of a stack trace; in a page's stack trace the file is
  * the bundled one. Returns nothing for other lines, which belong to the error's message.
  */
-function placeIn(line: string): string[] {
+function sourceLocationIn(line: string): string[] {
   const [, frame = ''] = /^ *at (?:async |new )*(.+)/.exec(line) ?? []
   const [, file] = /.*\b((?:src|platform|assets)\/[\w./-]+\.\w+(?::\d+)*)/.exec(frame) ?? []
   const [, name] = /^([\w.#$]+) \(/.exec(frame) ?? []

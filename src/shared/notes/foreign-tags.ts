@@ -17,7 +17,7 @@ const UNSEEN_ELEMENTS = new Set(
  * Elements without an end tag. A text may use their names in angle brackets, too, so they count as markup
  * only with attributes.
  */
-const LONE_ELEMENTS = new Set(['img', 'input', 'meta', 'link', 'base', 'embed', 'source', 'col'])
+const VOID_ELEMENTS = new Set(['img', 'input', 'meta', 'link', 'base', 'embed', 'source', 'col'])
 const PICTURE = /\ssrc=["']?(?:https?|data|nuv-note-attachment):/i
 const BREAKS = new Set(['br', 'hr', 'wbr'])
 
@@ -26,13 +26,13 @@ const TAG = /<(\/?)([a-z][\w.-]*)(?=[\s/<>]|::|$)((?:"[^"]*"|'[^']*'|[^<>"'])*)(
  * Matches the start of a comment or another special tag, but not of an empty comment, which separates two
  * lists in Markdown.
  */
-const REMARK = /<(?=!--(?!-->)|![a-z[]|\?)/gi
+const COMMENT_START = /<(?=!--(?!-->)|![a-z[]|\?)/gi
 
 /**
- * Replaces the "<" of text that isn't markup until `showForeignTags` turns it into "&lt;". No text contains
+ * Replaces the "<" of text that isn't markup until `restoreNonMarkup` turns it into "&lt;". No text contains
  * this character, and it needs no escaping in Markdown.
  */
-const SIGN = '\ufdd0'
+const PROTECTED_BRACKET = '\ufdd0'
 
 interface Reading {
   /** The text is Markdown, where a backslash before "<" makes it text already. */
@@ -41,7 +41,7 @@ interface Reading {
   showsAll?: boolean
 }
 
-export function hideForeignTags(
+export function protectNonMarkup(
   text: string,
   { isMarkdown = false, showsAll = false }: Reading = {},
 ): string {
@@ -51,17 +51,17 @@ export function hideForeignTags(
   const [begun, ended] = [named(false), named(true)]
   const isElement = (name: string) => ELEMENTS.has(name) || (!showsAll && UNSEEN_ELEMENTS.has(name))
   const hide = (tag: string, place: number) =>
-    isMarkdown && isEscaped(text, place) ? tag : SIGN + tag.slice(1)
+    isMarkdown && isEscaped(text, place) ? tag : PROTECTED_BRACKET + tag.slice(1)
   const hidden = text.replace(TAG, (tag, _slash, name: string, attributes: string, end: string, place) => {
     const element = name.toLowerCase()
     const isMarkup =
       BREAKS.has(element) ||
-      (LONE_ELEMENTS.has(element) && (showsAll ? PICTURE : /=/).test(attributes)) ||
+      (VOID_ELEMENTS.has(element) && (showsAll ? PICTURE : /=/).test(attributes)) ||
       (isElement(element) && begun.has(element) && ended.has(element))
     return isMarkup && end ? tag : hide(tag, place)
   })
   // Places in `hidden` and in `text` are the same, since each replacement has the length of the original.
-  return showsAll ? hidden.replace(REMARK, hide) : hidden
+  return showsAll ? hidden.replace(COMMENT_START, hide) : hidden
 }
 
 function isEscaped(text: string, place: number): boolean {
@@ -70,6 +70,6 @@ function isEscaped(text: string, place: number): boolean {
   return (place - start) % 2 === 1
 }
 
-export function showForeignTags(html: string): string {
-  return html.replaceAll(SIGN, '&lt;')
+export function restoreNonMarkup(html: string): string {
+  return html.replaceAll(PROTECTED_BRACKET, '&lt;')
 }

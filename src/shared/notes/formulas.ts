@@ -8,7 +8,7 @@ const FORMULA_KINDS = [
 ]
 const FORMULA = new RegExp(FORMULA_KINDS.map(({ source }) => source).join('|'), 'iy')
 /** The signs that begin and end a formula when each of them is alone on its line. */
-const ENDS: Record<string, string> = { '\\[': '\\]', $$: '$$' }
+const FORMULA_ENDS_BY_START: Record<string, string> = { '\\[': '\\]', $$: '$$' }
 
 export const FORMULA_RULES = ['formula', 'formula_lines']
 
@@ -39,7 +39,7 @@ export function keepFormulas(reader: MarkdownIt): void {
     'formula_lines',
     (state, line, endLine, isProbe) => {
       const textOf = (line: number) => state.src.slice(state.bMarks[line], state.eMarks[line]).trim()
-      const end = ENDS[textOf(line)]
+      const end = FORMULA_ENDS_BY_START[textOf(line)]
       let last = line + 1
       while (end && last < endLine && !state.isEmpty(last) && textOf(last) !== end) last++
       if (last >= endLine || textOf(last) !== end) return false

@@ -17,7 +17,7 @@ interface ListReading {
 export function keepOwnNumbers(reader: MarkdownIt): void {
   reader.core.ruler.after('block', 'own_numbers', state => {
     const { isEdited = false }: ListReading = state.env
-    const others = findOtherLists(state.tokens, isEdited)
+    const others = findUnintendedLists(state.tokens, isEdited)
     if (others.size > 0) state.tokens = asLines(state.tokens, others, state.Token)
   })
 }
@@ -31,7 +31,7 @@ interface NumberedList {
 }
 
 /** Returns the tokens of all lists, with their items, that would lose their numbers as lists. */
-function findOtherLists(tokens: Token[], isEdited: boolean): Set<Token> {
+function findUnintendedLists(tokens: Token[], isEdited: boolean): Set<Token> {
   const open: NumberedList[] = []
   const found = new Set<Token>()
   for (const [index, token] of tokens.entries()) {
@@ -48,7 +48,7 @@ function findOtherLists(tokens: Token[], isEdited: boolean): Set<Token> {
     if (token.type === 'list_item_open') list.numbers.push(Number(token.info))
     if (!/_list_close$/.test(token.type)) continue
     open.pop()
-    const isList = !list.isDate && (isCounted(list.numbers) || (isEdited && list.numbers[0] === 1))
+    const isList = !list.isDate && (isListNumbering(list.numbers) || (isEdited && list.numbers[0] === 1))
     if (!isList) for (const part of list.tokens) found.add(part)
   }
   return found
@@ -82,7 +82,7 @@ function asLines(
  * Whether the numbers are those of a list: each is one more than the last, or all are 1 or missing, which
  * leaves the counting to the renderer.
  */
-function isCounted(numbers: number[]): boolean {
+function isListNumbering(numbers: number[]): boolean {
   const [first = 0] = numbers
   return (
     numbers.every((number, index) => number === first + index) ||

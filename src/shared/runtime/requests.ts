@@ -335,27 +335,27 @@ type Requests = typeof runtimeRequests
 export type RuntimeRequest = keyof Requests
 
 /**
- * A request as the main process sends it: fields with a default may be missing. `Understood` has them all.
+ * A request as the main process sends it: fields with a default may be missing. `ParsedRequest` has them all.
  */
-export type Asked<Request extends RuntimeRequest> = z.input<Requests[Request]['asked']>
-export type Understood<Request extends RuntimeRequest> = z.output<Requests[Request]['asked']>
-/** An answer as the program sends it: fields with a default may be missing. `Answered` has them all. */
-export type Answer<Request extends RuntimeRequest> = z.input<Requests[Request]['answered']>
-export type Answered<Request extends RuntimeRequest> = z.output<Requests[Request]['answered']>
+export type RequestInput<Request extends RuntimeRequest> = z.input<Requests[Request]['asked']>
+export type ParsedRequest<Request extends RuntimeRequest> = z.output<Requests[Request]['asked']>
+/** An answer as the program sends it: fields with a default may be missing. `ParsedReply` has them all. */
+export type ReplyInput<Request extends RuntimeRequest> = z.input<Requests[Request]['answered']>
+export type ParsedReply<Request extends RuntimeRequest> = z.output<Requests[Request]['answered']>
 
-export type CaptureRequest = Asked<'POST /sessions/start'>
-export type SpeechStreamConfig = Asked<'POST /warm/up'>
-export type OnlineAsrConfig = Asked<'POST /sessions/:id/online-asr/start'>
-export type StopOptions = Omit<Asked<'POST /sessions/:id/stop'>, 'app_context'> & {
+export type CaptureRequest = RequestInput<'POST /sessions/start'>
+export type SpeechStreamConfig = RequestInput<'POST /warm/up'>
+export type OnlineAsrConfig = RequestInput<'POST /sessions/:id/online-asr/start'>
+export type StopOptions = Omit<RequestInput<'POST /sessions/:id/stop'>, 'app_context'> & {
   appContext?: AppContext | null
 }
-export type InsertRequest = Asked<'POST /insert'>
-export type InsertReply = Answered<'POST /insert'>
-export type SelectionReply = Answered<'POST /selection/read'>
-export type AnnouncedHotkey = Asked<'POST /hotkeys/announce'>['hotkeys'][number]
-export type HotkeyOptions = Omit<Asked<'POST /hotkeys/register'>, 'id' | 'accelerator'>
+export type InsertRequest = RequestInput<'POST /insert'>
+export type InsertReply = ParsedReply<'POST /insert'>
+export type SelectionReply = ParsedReply<'POST /selection/read'>
+export type AnnouncedHotkey = RequestInput<'POST /hotkeys/announce'>['hotkeys'][number]
+export type HotkeyOptions = Omit<RequestInput<'POST /hotkeys/register'>, 'id' | 'accelerator'>
 export type SystemAudioMuteRecord = z.infer<typeof systemAudioMuteRecordSchema>
-export type MuteReply = Answered<'POST /system-audio/mute'>
-export type PhoneMicSessionState = Asked<'POST /phone-mic/session-state'>
-export type ReplayRequest = Asked<'POST /debug/replay-asr'>
-export type ReplayReply = Answered<'POST /debug/replay-asr'>
+export type MuteReply = ParsedReply<'POST /system-audio/mute'>
+export type PhoneMicSessionState = RequestInput<'POST /phone-mic/session-state'>
+export type ReplayRequest = RequestInput<'POST /debug/replay-asr'>
+export type ReplayReply = ParsedReply<'POST /debug/replay-asr'>

@@ -42,7 +42,7 @@ export function stampSnapshotRevision<S extends Snapshot>(snapshot: S): S & Snap
  */
 export const PORTION = { unasked: 10_000, asked: 100_000 }
 /** Number of envelopes whose lists are remembered. A page that missed more than that gets its lists anew. */
-const REMEMBERED = 20
+const REMEMBERED_REVISIONS = 20
 
 export interface EncodeOptions {
   /** Revision of the page's snapshot, 0 for none. By default the revision that was encoded last. */
@@ -58,14 +58,14 @@ export class SnapshotEnvelopeEncoder {
   /** The lists of the snapshots that were sent last, by revision. */
   private readonly sent = new Map<number, SnapshotLists>()
   /** An envelope without changes, for a snapshot that isn't newer than the last one sent. */
-  private repetition: SnapshotEnvelope | null = null
+  private unchangedEnvelope: SnapshotEnvelope | null = null
 
   encode(
     snapshot: Snapshot & Partial<SnapshotRevisionStamp>,
-    { held = this.repetition?.revision ?? 0, portion = PORTION.unasked }: EncodeOptions = {},
+    { held = this.unchangedEnvelope?.revision ?? 0, portion = PORTION.unasked }: EncodeOptions = {},
   ): SnapshotEnvelope {
     const revision = snapshot.__nuvSnapshotRevision ?? stampSnapshotRevision(snapshot).__nuvSnapshotRevision
-    if (this.repetition && revision <= this.repetition.revision) return this.repetition
+    if (this.unchangedEnvelope && revision <= this.unchangedEnvelope.revision) return this.unchangedEnvelope
 
     const base = this.sent.get(held)
     const { lists, datasets, incomplete } = encodeLists(base ?? {}, snapshot, portion)
@@ -78,13 +78,13 @@ export class SnapshotEnvelopeEncoder {
       ...(incomplete.length > 0 && { incomplete }),
     } as SnapshotEnvelope
     this.remember(revision, lists)
-    this.repetition = { ...envelope, baseRevision: revision, datasets: {} }
+    this.unchangedEnvelope = { ...envelope, baseRevision: revision, datasets: {} }
     return envelope
   }
 
   private remember(revision: number, lists: SnapshotLists): void {
     this.sent.set(revision, lists)
-    if (this.sent.size > REMEMBERED) this.sent.delete(this.sent.keys().next().value!)
+    if (this.sent.size > REMEMBERED_REVISIONS) this.sent.delete(this.sent.keys().next().value!)
   }
 }
 

@@ -5,7 +5,7 @@ export interface SnapshotSource<S extends Snapshot> {
   /** Requests a snapshot as changes to revision `held`, or a complete one without `held`. */
   readBaseline(held?: number): Promise<SnapshotMessage<S>>
   /** Requests the next message, which builds on the last one and brings more items of long lists. */
-  readOn(held: number): Promise<SnapshotMessage<S>>
+  requestNext(held: number): Promise<SnapshotMessage<S>>
 }
 
 /**
@@ -91,7 +91,7 @@ export class SnapshotEnvelopeReceiver<S extends Snapshot> {
   private async complete(): Promise<void> {
     try {
       while (this.decoder.incomplete.length > 0) {
-        await this.receive(await this.source.readOn(this.decoder.revision))
+        await this.receive(await this.source.requestNext(this.decoder.revision))
         for (const tell of this.listeners) tell()
       }
     } catch {

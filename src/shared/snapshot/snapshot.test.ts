@@ -75,7 +75,7 @@ function connect(portion: number) {
   const openPage = () =>
     new SnapshotEnvelopeReceiver<CapsuleWindowSnapshot>({
       readBaseline: async (held = 0) => cross(encoder.encode(build(), { held, portion })),
-      readOn: async () => cross(encoder.encode(build(), { portion })),
+      requestNext: async () => cross(encoder.encode(build(), { portion })),
     })
   const connection = {
     page: openPage(),
@@ -186,7 +186,7 @@ describe('a page that missed an envelope', () => {
     const encoder = new SnapshotEnvelopeEncoder()
     const receiver = new SnapshotEnvelopeReceiver<CapsuleWindowSnapshot>({
       readBaseline,
-      readOn: readBaseline,
+      requestNext: readBaseline,
     })
     receiver.accept(encoder.encode(snapshot([])))
     encoder.encode(snapshot([note('missed')]))

@@ -38,7 +38,7 @@ function read(html: string, { hasSigns }: { hasSigns: boolean }): string {
   const readTag = (tag: string) => {
     const name = (tag.startsWith('/') ? tag : tag.split(/\W/, 1)[0]!).toLowerCase()
     if (LINE_ENDS.has(name)) writer.endLine()
-    else if (BETWEEN_LINES.has(name)) writer.leaveLine()
+    else if (BETWEEN_LINES.has(name)) writer.endOpenLine()
     switch (name) {
       case 'pre':
       case '/pre':

@@ -43,7 +43,7 @@ export class LineWriter {
   }
 
   /** Ends the current line, unless no line has been started. */
-  leaveLine(): void {
+  endOpenLine(): void {
     if (!this.isBetweenLines) this.endLine()
   }
 
@@ -81,7 +81,7 @@ export class LineWriter {
   }
 
   toString(): string {
-    this.leaveLine()
+    this.endOpenLine()
     return this.#lines.join('\n')
   }
 

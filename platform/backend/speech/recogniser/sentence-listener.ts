@@ -1,7 +1,7 @@
 import { blankBetween } from '../blank-between'
 import { linkSentences } from './link-sentences'
-import { withoutStammer } from './stammer'
-import { understand } from './understand'
+import { withoutRepeatedEnd } from './stammer'
+import { readPlausibly } from './understand'
 import { WINDOW, windowsIn } from './windows'
 
 /**
@@ -132,7 +132,7 @@ export class SentenceListener {
     const end = performance.now()
     this.nextPartialAt = end + Math.max(BETWEEN_PARTIALS_MS, end - start)
     this.reading = { text, voiceEnd }
-    const shown = voiceEnd < STAMMERING ? withoutStammer(text, 1) : text
+    const shown = voiceEnd < STAMMERING ? withoutRepeatedEnd(text, 1) : text
     const [before, next] = this.linkToLast(shown)
     // Remove the full stop that the speech model has added: the sentence goes on.
     this.parts.partial(before + blankBetween(before, next) + next.replace(/[,.，。]$/, ''))
@@ -207,7 +207,7 @@ export class SentenceListener {
     windows.forEach((window, index) => {
       sound.set(window, index * WINDOW)
     })
-    return understand(this.parts.read, sound, breaksOff)
+    return readPlausibly(this.parts.read, sound, breaksOff)
   }
 
   private quietestMoment(): number {

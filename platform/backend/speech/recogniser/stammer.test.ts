@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { withoutStammer } from './stammer'
+import { withoutRepeatedEnd } from './stammer'
 
 test.each([
   [1, 'Go for it. Go for it.', 'Go for it'],
@@ -11,5 +11,5 @@ test.each([
   [6, 'No, no, no, no!', 'No, no, no, no!'],
   [6, `We met${' and then'.repeat(30)}`, 'We met and then'],
 ])('where words may occur %i times in a row, %j becomes %j', (allowed, heard, text) => {
-  expect(withoutStammer(heard, allowed)).toBe(text)
+  expect(withoutRepeatedEnd(heard, allowed)).toBe(text)
 })

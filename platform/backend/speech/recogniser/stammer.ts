@@ -13,7 +13,7 @@ export const wordsOf = (text: string) =>
  * repeat the last words again and again. Words that occur there more than `allowed` times in a row are kept
  * once.
  */
-export function withoutStammer(text: string, allowed: number): string {
+export function withoutRepeatedEnd(text: string, allowed: number): string {
   const words = wordsOf(text)
   for (let length = 1; length * allowed < words.length; length++) {
     const kept =

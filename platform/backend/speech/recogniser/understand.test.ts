@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { understand } from './understand'
+import { readPlausibly } from './understand'
 import { SAMPLE_RATE } from './windows'
 
 const sentence = 'We meet at three.'
@@ -13,5 +13,5 @@ test.each([
   ['what somebody can have said', sentence, 'We meat.', sentence],
 ])('the more likely text is used when a model hears %s in two seconds', (_, withSilence, without, text) => {
   const read = (sound: Float32Array) => (sound.at(-1) === 0 ? withSilence : without)
-  expect(understand(read, new Float32Array(2 * SAMPLE_RATE).fill(0.1), true)).toBe(text)
+  expect(readPlausibly(read, new Float32Array(2 * SAMPLE_RATE).fill(0.1), true)).toBe(text)
 })

@@ -1,4 +1,4 @@
-import { withoutStammer } from './stammer'
+import { withoutRepeatedEnd } from './stammer'
 import { SAMPLE_RATE, WINDOW, windowsIn } from './windows'
 
 /** Matches a spoken word. Two Chinese characters count as one, since they take as long to say. */
@@ -16,7 +16,7 @@ const SILENCE = windowsIn(0.2) * WINDOW
  * unless silence follows, so some is added. With other voices in the background, it may hear nothing, or one
  * sentence several times: then it reads the sound again with the other ending, which often helps.
  */
-export function understand(
+export function readPlausibly(
   read: (sound: Float32Array) => string,
   sound: Float32Array,
   breaksOff: boolean,
@@ -24,7 +24,7 @@ export function understand(
   const readWith = (hasSilence: boolean) => {
     const heard = new Float32Array(sound.length + (hasSilence ? SILENCE : 0))
     heard.set(sound)
-    return withoutStammer(read(heard).trim(), MOST_REPEATED)
+    return withoutRepeatedEnd(read(heard).trim(), MOST_REPEATED)
   }
   const canBeSaid = (text: string) => {
     const words = countWords(text)
@@ -36,8 +36,8 @@ export function understand(
   if (isLikely(text)) return text
   const again = readWith(!breaksOff)
   if (isLikely(again)) return again
-  return again === text || canBeSaid(text) ? text : withoutStammer(text || again, 1)
+  return again === text || canBeSaid(text) ? text : withoutRepeatedEnd(text || again, 1)
 }
 
 const countWords = (text: string) => text.match(SPOKEN_WORD)?.length ?? 0
-const repeatsPhrase = (text: string) => countWords(text) - countWords(withoutStammer(text, 1)) >= PHRASE
+const repeatsPhrase = (text: string) => countWords(text) - countWords(withoutRepeatedEnd(text, 1)) >= PHRASE

@@ -283,7 +283,7 @@ function keepContent() {
 
 const CONTROLS = 'a, button, input, select, textarea, [contenteditable]'
 /** The pointer moves by a few pixels in a normal click, too: only a longer way is a drag. */
-const TREMBLE = 4
+const DRAG_THRESHOLD = 4
 
 /** Lets the user drag the window by elements with `app-region: drag`. Clicks there still go to the page. */
 function handOverPulls(tell) {
@@ -303,7 +303,7 @@ function handOverPulls(tell) {
     'mousemove',
     ({ buttons, clientX, clientY }) => {
       if (buttons !== 1) start = null
-      if (!start || Math.hypot(clientX - start.x, clientY - start.y) < TREMBLE) return
+      if (!start || Math.hypot(clientX - start.x, clientY - start.y) < DRAG_THRESHOLD) return
       tell('title-bar-pulled', start)
       start = null
     },

@@ -28,7 +28,7 @@ export class SiteProfile implements Profile {
    * Applies the filter and the scripts of the profile to a page that is still empty. Resolves when the page
    * may load its first document.
    */
-  async accompany(targetId: string): Promise<void> {
+  async applyTo(targetId: string): Promise<void> {
     const session = await this.#services.attachTo(targetId)
     const page = new PageFrames(session, (frame, frames) => {
       this.#gate.watch(frame, frames)

@@ -45,7 +45,7 @@ export const zenity: DialogProgram = {
 
   prompt: ({ title, message, text = '' }) => [
     '--entry',
-    `--text=${asItStands(message)}`,
+    `--text=${escapePromptText(message)}`,
     `--entry-text=${text}`,
     '--width=400',
     ...titled(title),
@@ -67,7 +67,7 @@ const widthFor = (text: string) =>
   text.split('\n').every(line => line.length <= LONGEST_SHORT_LINE) ? ['--width=400'] : []
 
 /** Escapes the characters that have a special meaning in the text of zenity's prompts. */
-const asItStands = (text: string) => text.replaceAll('\\', '\\\\').replaceAll('_', '__')
+const escapePromptText = (text: string) => text.replaceAll('\\', '\\\\').replaceAll('_', '__')
 
 function titled(title: string | undefined): string[] {
   return title ? [`--title=${title}`] : []

@@ -24,7 +24,7 @@ const MOST_REFUSALS = 5
  * manipulate the agent: pages, mails, notes, files and the output of commands. `delegate_task` is here
  * because the sub-agent reads with tools of its own, which are checked as well.
  */
-const WITHOUT_STRANGERS_TEXTS = [
+const TOOLS_WITHOUT_FOREIGN_TEXT = [
   ...['ask_user', 'delegate_task', 'get_app_settings', 'update_app_settings'],
   ...['read_memory', 'remember_context', 'create_note', 'edit', 'write'],
 ]
@@ -51,9 +51,9 @@ export class ConversationConsent {
    */
   readonly #allowed = new Map<string, number>()
   /** Message counter. Each turn repeats the earlier messages, which are counted again. */
-  #wordsOfUser = 0
+  #messageCount = 0
   /** Value of the message counter when the agent last read text by strangers. */
-  #strangersReadAt = 0
+  #foreignTextReadAt = 0
   /**
    * Messages of the user and addresses from search results. Addresses in them may be fetched without consent:
    * the request tells the site nothing new.
@@ -70,15 +70,15 @@ export class ConversationConsent {
    * Registers a message of the user. Each turn repeats the earlier messages. Files attached to a message
    * count as text by strangers.
    */
-  hear(text: string): void {
+  addUserMessage(text: string): void {
     const ownWords = withoutMarked('attachment', text)
     this.#texts.add(ownWords)
     this.#freeFetches = 0
     this.#refusals = 0
-    this.#wordsOfUser++
+    this.#messageCount++
     if (ownWords === text || this.#messagesWithFiles.has(text)) return
     this.#messagesWithFiles.add(text)
-    this.#strangersReadAt = this.#wordsOfUser
+    this.#foreignTextReadAt = this.#messageCount
   }
 
   /**
@@ -94,12 +94,12 @@ export class ConversationConsent {
         execute: async (input, call) => {
           if (policyOf(tool) === 'ask' && !this.#isFreeFetch(tool, input)) {
             const wanted = { tool, input, source, signal: call.signal }
-            await this.#questions.runExclusive(() => this.#obtain(wanted, turn))
+            await this.#questions.runExclusive(() => this.#askForConsent(wanted, turn))
           }
           const result = await tool.execute(input, call).finally(() => {
             // An error counts as well: its message often contains foreign text, such as the output of a
             // command.
-            if (!WITHOUT_STRANGERS_TEXTS.includes(tool.name)) this.#strangersReadAt = this.#wordsOfUser
+            if (!TOOLS_WITHOUT_FOREIGN_TEXT.includes(tool.name)) this.#foreignTextReadAt = this.#messageCount
           })
           if (tool.name === 'web_search') {
             const { results } = result as Awaited<ReturnType<AgentToolApi['webSearch']>>
@@ -119,7 +119,7 @@ export class ConversationConsent {
     return isNamed
   }
 
-  async #obtain({ tool, input, source, signal }: WantedCall, { askUser }: ConsentTurn): Promise<void> {
+  async #askForConsent({ tool, input, source, signal }: WantedCall, { askUser }: ConsentTurn): Promise<void> {
     const described = tool.describe ? await tool.describe(input) : describeByName(tool, input)
     if (!described) return
     const { question, about, details, scope } = described
@@ -127,7 +127,7 @@ export class ConversationConsent {
     const allowedAt = this.#allowed.get(allowance)
     // Except for fetches, "always allow" ends when the agent reads foreign text for a later message: that
     // text could be giving the orders now.
-    const stillHolds = (given: number) => tool.name === 'web_fetch' || given >= this.#strangersReadAt
+    const stillHolds = (given: number) => tool.name === 'web_fetch' || given >= this.#foreignTextReadAt
     if (allowedAt !== undefined && stillHolds(allowedAt)) return
     if (this.#refusals === MOST_REFUSALS) throw new RefusedByUser()
     const outcome = await askUser({
@@ -151,7 +151,7 @@ export class ConversationConsent {
     })
     signal.throwIfAborted()
     const answer = outcome.kind === 'answered' && outcome.answer.value
-    if (answer === 'always') this.#allowed.set(allowance, this.#wordsOfUser)
+    if (answer === 'always') this.#allowed.set(allowance, this.#messageCount)
     else if (answer !== 'once') {
       this.#refusals++
       throw new RefusedByUser()

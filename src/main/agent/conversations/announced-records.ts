@@ -56,7 +56,7 @@ export class AnnouncedRecords {
    * Returns a record that a page gets as the response to its request. Later events for the page contain only
    * changes.
    */
-  handOut(record: HomeAgentConversationRecord): HomeAgentConversationRecord {
+  markAsSent(record: HomeAgentConversationRecord): HomeAgentConversationRecord {
     this.#announced.set(record.conversationId, record.items)
     return record
   }

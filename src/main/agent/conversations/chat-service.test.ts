@@ -333,7 +333,7 @@ test('while no window shows the conversation, the agent gets no answers and goes
   const { conversationId } = await chat.createConversation()
   const { result } = await chat.startTurn({ conversationId, text: 'Which? When?' })
   await vi.waitFor(() => expect(lastRecord().items.map(view)).toContainEqual(['Which?', 'pending']))
-  chat.questions.leave(conversationId)
+  chat.questions.userLeft(conversationId)
   expect((await result).finalText).toBe('Tea')
 
   const next = await chat.startTurn({ conversationId, text: 'Milk?' })

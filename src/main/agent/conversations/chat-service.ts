@@ -14,7 +14,7 @@ import { prepareTurn, type TurnSources } from './prepare-turn'
 import { AgentQuestions } from './questions'
 import { closeRun } from './reconcile'
 import type { ConversationRecordStore } from './record-store'
-import { whatWasSaid } from './said-before'
+import { earlierMessages } from './said-before'
 import { TurnTimeline } from './timeline'
 
 /**
@@ -26,7 +26,7 @@ const SENDING_AWAITED_MS = 2_000
  * When the back end takes longer to load a conversation, the page gets the local record in the meantime.
  * Normally it gets the conversation only once, since a long one takes a while to reach it.
  */
-const OPENING_AWAITED_MS = 500
+const SHOW_STORED_AFTER_MS = 500
 
 export interface AgentChatOptions extends TurnSources {
   records: ConversationRecordStore
@@ -61,7 +61,7 @@ export class AgentChatService {
   readonly #sync: ConversationSync
   readonly #turns = new Map<string, RunningTurn>()
   /** Conversations whose local record is known to contain everything that the back end has. */
-  readonly #opened = new Set<string>()
+  readonly #synced = new Set<string>()
   readonly #consents = new Map<string, ConversationConsent>()
   #isDisposed = false
 
@@ -79,7 +79,7 @@ export class AgentChatService {
     const updatedAt = this.#now()
     const record = { conversationId, title, items: [], lastServerSeq: 0, activeRun: false, updatedAt }
     await this.#options.records.write(record)
-    this.#opened.add(conversationId)
+    this.#synced.add(conversationId)
     return { conversationId, record }
   }
 
@@ -92,16 +92,16 @@ export class AgentChatService {
       return running
     }
     const opened = this.#open(conversationId)
-    const isQuick = await endsWithin(OPENING_AWAITED_MS, opened).catch(() => false)
+    const isQuick = await endsWithin(SHOW_STORED_AFTER_MS, opened).catch(() => false)
     if (!isQuick) await this.#showStored(conversationId)
-    return this.#records.handOut(await opened)
+    return this.#records.markAsSent(await opened)
   }
 
   async deleteConversation(conversationId: string): Promise<void> {
     await this.stop(conversationId)
     await this.#options.conversationApi.delete(conversationId)
     await this.#options.records.delete(conversationId)
-    this.#opened.delete(conversationId)
+    this.#synced.delete(conversationId)
     this.#consents.delete(conversationId)
   }
 
@@ -134,7 +134,7 @@ export class AgentChatService {
     if (this.isRunning(conversationId)) {
       throw new NuvVantuRuntimeError('该会话正在运行', 'conversation_busy')
     }
-    this.questions.comeBack(conversationId)
+    this.questions.userReturned(conversationId)
     const { emit } = this.#options
     const controller = new AbortController()
     const timeline = new TurnTimeline({ conversationId, records: this.#records, emit, now: this.#now })
@@ -152,7 +152,7 @@ export class AgentChatService {
 
   /** Adds a message to the running turn. Resolves to false when no turn could take it. */
   async steer(conversationId: string, text: string): Promise<boolean> {
-    this.#consents.get(conversationId)?.hear(text)
+    this.#consents.get(conversationId)?.addUserMessage(text)
     return this.isRunning(conversationId) && this.#options.runtime.steer(conversationId, text)
   }
 
@@ -210,14 +210,14 @@ export class AgentChatService {
 
   async #open(conversationId: string): Promise<HomeAgentConversationRecord> {
     const record = await this.#sync.open(conversationId)
-    this.#opened.add(conversationId)
+    this.#synced.add(conversationId)
     return record
   }
 
   /** Saves the user's message and returns the earlier messages. */
   async #storeMessage({ conversationId, text: content }: Turn): Promise<readonly EarlierMessage[]> {
-    const opened = this.#opened.has(conversationId) && (await this.#records.read(conversationId))
-    const priorMessages = whatWasSaid(opened || (await this.#open(conversationId)))
+    const opened = this.#synced.has(conversationId) && (await this.#records.read(conversationId))
+    const priorMessages = earlierMessages(opened || (await this.#open(conversationId)))
     const message = { id: randomUUID(), role: 'user', content, createdAt: this.#now() } as const
     await this.#records.upsert(conversationId, message, { activeRun: true })
     return priorMessages
@@ -242,7 +242,7 @@ export class AgentChatService {
       }
     } catch (error) {
       // The record may lack a part of the turn: load the conversation again before the next turn.
-      this.#opened.delete(conversationId)
+      this.#synced.delete(conversationId)
       this.#tellOfFailure(conversationId, error)
     }
     return { conversationId, finalText: answer?.finalText ?? '', status }
@@ -254,7 +254,7 @@ export class AgentChatService {
   async #sendAnswers(conversationId: string): Promise<void> {
     try {
       const isWhole = await this.#sync.sendAnswers(conversationId)
-      if (!isWhole) this.#opened.delete(conversationId)
+      if (!isWhole) this.#synced.delete(conversationId)
     } catch (error) {
       this.#tellOfFailure(conversationId, error)
     }
@@ -267,11 +267,12 @@ export class AgentChatService {
     const permissions = await readPermissions()
     const consent = this.#consents.get(conversationId) ?? new ConversationConsent()
     this.#consents.set(conversationId, consent)
-    for (const { role, content } of priorMessages) if (role === 'user') consent.hear(content)
-    consent.hear(userPrompt)
+    for (const { role, content } of priorMessages) if (role === 'user') consent.addUserMessage(content)
+    consent.addUserMessage(userPrompt)
     const askUser = async (question: AgentQuestion) => {
       const outcome = await this.questions.ask(conversationId, question)
-      if (outcome.kind === 'answered' && outcome.answer.type === 'custom') consent.hear(outcome.answer.value)
+      if (outcome.kind === 'answered' && outcome.answer.type === 'custom')
+        consent.addUserMessage(outcome.answer.value)
       return outcome
     }
     return runtime.runTurn({

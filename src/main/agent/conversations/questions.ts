@@ -67,14 +67,14 @@ export class AgentQuestions {
 
   /**
    * Called when no window shows the conversation any more. Since the user can't answer, its questions are
-   * dismissed, also later ones, until `comeBack` is called.
+   * dismissed, also later ones, until `userReturned` is called.
    */
-  leave(conversationId: string): void {
+  userLeft(conversationId: string): void {
     this.#left.add(conversationId)
     for (const id of this.#waiting.keys()) this.#endUnanswered(conversationId, id, DISMISSED)
   }
 
-  comeBack(conversationId: string): void {
+  userReturned(conversationId: string): void {
     this.#left.delete(conversationId)
   }
 

@@ -17,7 +17,7 @@ const SHOWN_LENGTH = 300
  * Returns the earlier messages for the next turn. A turn that was stopped or failed comes with everything it
  * did, since the user may want to go on from there or ask for the same again.
  */
-export const whatWasSaid = ({ items }: HomeAgentConversationRecord): EarlierMessage[] =>
+export const earlierMessages = ({ items }: HomeAgentConversationRecord): EarlierMessage[] =>
   turnsOf(items).flatMap(turn => (turn.state === 'unanswered' ? tellUnanswered(turn) : turn.messages))
 
 function tellUnanswered({ items }: Turn): EarlierMessage[] {

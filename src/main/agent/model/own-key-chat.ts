@@ -7,7 +7,7 @@ import {
   type LanguageModelV3StreamResult,
 } from '@ai-sdk/provider'
 import { extractReasoningMiddleware, wrapLanguageModel } from 'ai'
-import { tellsOfFullContext } from '#shared/agent/full-context'
+import { isContextLengthError } from '#shared/agent/full-context'
 import { toAnswerStream } from './answer-stream'
 import { modelFailure } from './model-failure'
 import {
@@ -98,7 +98,7 @@ function otherLimit(limit: Limit, complaint: string): Limit | null {
     return { max_completion_tokens: MAX_OUTPUT_TOKENS }
   }
   // Other models write shorter answers, or have no room left for one of this length: send no limit.
-  const isRefused = /max_(completion_)?tokens/.test(complaint) || tellsOfFullContext(complaint)
+  const isRefused = /max_(completion_)?tokens/.test(complaint) || isContextLengthError(complaint)
   return isRefused && Object.keys(limit).length > 0 ? {} : null
 }
 

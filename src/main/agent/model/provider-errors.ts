@@ -1,6 +1,6 @@
 // Classifies errors of services that the user reaches with their own key, and removes keys from their
 // messages.
-import { tellsOfFullContext } from '#shared/agent/full-context'
+import { isContextLengthError } from '#shared/agent/full-context'
 import type { AgentProbeFailure, AgentProbeFailureReason } from '#shared/agent/model'
 
 type NetworkFailure = 'timeout' | 'network'
@@ -71,7 +71,7 @@ const VAGUE_FAILURES = ['tools_unsupported', 'model_not_found', 'bad_request', '
  */
 export function classifyByokError(text: string) {
   const failure = classifyErrorText(text)
-  return VAGUE_FAILURES.includes(failure) && tellsOfFullContext(text)
+  return VAGUE_FAILURES.includes(failure) && isContextLengthError(text)
     ? 'context_full'
     : BYOK_ERROR_CODES[failure]
 }

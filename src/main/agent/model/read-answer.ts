@@ -1,5 +1,5 @@
 import { z } from 'zod'
-import { inOurTerms } from '../../backend/backend-reply'
+import { fromWireFormat } from '../../backend/backend-reply'
 
 /** An error response of the back end. */
 export class HomeAgentApiError extends Error {
@@ -30,5 +30,5 @@ export async function acceptAnswer(response: Response): Promise<void> {
 
 export async function readAnswer<Answer>(response: Response, schema: z.ZodType<Answer>): Promise<Answer> {
   await acceptAnswer(response)
-  return schema.parse(inOurTerms(await response.json()))
+  return schema.parse(fromWireFormat(await response.json()))
 }

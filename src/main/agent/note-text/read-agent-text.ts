@@ -1,6 +1,6 @@
 /// <reference path="../web/domino.d.ts" />
 import { createDocument } from '@mixmark-io/domino'
-import { hideForeignTags, showForeignTags } from '#shared/notes/foreign-tags'
+import { protectNonMarkup, restoreNonMarkup } from '#shared/notes/foreign-tags'
 import { keepLiteralSigns } from '#shared/notes/literal-signs'
 import { createMarkdownRenderer } from '#shared/notes/markdown-renderer'
 import { keepOwnNumbers } from '#shared/notes/own-numbers'
@@ -13,9 +13,9 @@ import { sanitizeAgentHtml } from './sanitize-agent-html'
  * Converts the text of a model to note HTML. It may contain Markdown, HTML and plain text at the same time.
  */
 export function readAgentText(text: string, original = ''): string {
-  const written = hideForeignTags(bareText(text))
+  const written = protectNonMarkup(bareText(text))
   const html = isWholeHtml(written) ? readBoldSigns(written, original) : readMarkdown(written)
-  return showForeignTags(plainNoteHtml(html, original))
+  return restoreNonMarkup(plainNoteHtml(html, original))
 }
 
 /**

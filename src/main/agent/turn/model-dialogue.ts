@@ -16,7 +16,7 @@ export class ModelDialogue {
    * Size in tokens to which the messages are shortened. `undefined` until the model has refused a request as
    * too long: some services reveal their limit only that way.
    */
-  #room: number | undefined
+  #maxTokens: number | undefined
 
   constructor(agent: Agent, earlier: readonly ModelMessage[], signal: AbortSignal) {
     this.#agent = agent
@@ -26,7 +26,7 @@ export class ModelDialogue {
 
   async ask(messages: readonly ModelMessage[]) {
     for (;;) {
-      const context = fitContext(this.#earlier, messages, this.#room)
+      const context = fitContext(this.#earlier, messages, this.#maxTokens)
       let hasBegun = false
       try {
         return await this.#ask(context, () => {
@@ -35,8 +35,8 @@ export class ModelDialogue {
       } catch (error) {
         const isFull = error instanceof NuvVantuRuntimeError && error.code === 'context_full'
         if (!isFull || hasBegun) throw error
-        this.#room = Math.floor(sizeOf(context) / 2)
-        const isShorter = sizeOf(fitContext(this.#earlier, messages, this.#room)) < sizeOf(context)
+        this.#maxTokens = Math.floor(sizeOf(context) / 2)
+        const isShorter = sizeOf(fitContext(this.#earlier, messages, this.#maxTokens)) < sizeOf(context)
         if (!isShorter) throw error
       }
     }

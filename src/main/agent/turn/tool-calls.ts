@@ -76,16 +76,16 @@ async function runToolCall(
     source,
   }
   callbacks.onToolStart?.(event)
-  const { result, isError, isUsersWord } = await execute()
+  const { result, isError, isFromUser } = await execute()
   const resultText = withinLength(result)
-  callbacks.onToolEnd?.({ ...event, resultText, isError, isRefused: isError && isUsersWord })
+  callbacks.onToolEnd?.({ ...event, resultText, isError, isRefused: isError && isFromUser })
   return {
     type: 'tool-result',
     toolCallId,
     toolName,
     output: {
       type: isError ? 'error-text' : 'text',
-      value: isUsersWord ? resultText : marked('tool_data', resultText),
+      value: isFromUser ? resultText : marked('tool_data', resultText),
     },
   }
 
@@ -103,11 +103,11 @@ async function runToolCall(
       return {
         result: typeof result === 'string' ? result : JSON.stringify(result ?? null),
         isError: false,
-        isUsersWord: toolName === 'ask_user',
+        isFromUser: toolName === 'ask_user',
       }
     } catch (error) {
       const result = error instanceof Error ? error.message : String(error)
-      return { result, isError: true, isUsersWord: error instanceof RefusedByUser }
+      return { result, isError: true, isFromUser: error instanceof RefusedByUser }
     }
   }
 }

@@ -51,7 +51,7 @@ function start(features: Feature[] = []) {
   )
   const receiver = new SnapshotEnvelopeReceiver<AppSnapshot>({
     readBaseline: refetch,
-    readOn: () => messages.ask('nuv:refresh', window.page) as Promise<SnapshotEnvelope>,
+    requestNext: () => messages.ask('nuv:refresh', window.page) as Promise<SnapshotEnvelope>,
   })
   const sent = () => window.page.received('nuv:snapshot') as SnapshotMessage<AppSnapshot>[]
   const page = {

@@ -103,7 +103,7 @@ export function keepMainWindowOnScreen(): void {
 export function mainWindowRevealer(
   state: Pick<
     MainProcessState,
-    'mainWindow' | 'mainReadyToShow' | 'lastBroadcastedSnapshot' | 'lostMainWindow'
+    'mainWindow' | 'mainReadyToShow' | 'lastBroadcastedSnapshot' | 'mainWindowBeforeRestart'
   >,
   size: (window: AppWindow, snapshot: AppSnapshot) => void,
 ): () => void {
@@ -121,14 +121,14 @@ export function mainWindowRevealer(
     isPending = false
     if (mainWindow.isVisible() || resizingWindows.has(mainWindow)) return
     size(mainWindow, snapshot)
-    const { lostMainWindow } = state
-    state.lostMainWindow = null
-    if (lostMainWindow === 'closed' && isSignedIn) return
+    const { mainWindowBeforeRestart } = state
+    state.mainWindowBeforeRestart = null
+    if (mainWindowBeforeRestart === 'closed' && isSignedIn) return
     // The window must not take the focus from a user who is dictating already, or after a restart that they
     // didn't ask for.
-    if (snapshot.activeSession || lostMainWindow) mainWindow.showInactive()
+    if (snapshot.activeSession || mainWindowBeforeRestart) mainWindow.showInactive()
     else showMainWindow(mainWindow)
-    if (lostMainWindow) mainWindow.moveToBottom()
+    if (mainWindowBeforeRestart) mainWindow.moveToBottom()
   }
 }
 

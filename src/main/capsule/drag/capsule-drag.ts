@@ -86,7 +86,7 @@ export class CapsuleDrag {
         failure = await deliverNote(note, drop, {
           ...this.#services,
           hideCapsule: () => this.#host.hideCapsuleTemporarily(),
-          during: async step => {
+          unlessOvertaken: async step => {
             const result = await step
             if (token !== this.#flowToken) throw new Overtaken()
             return result

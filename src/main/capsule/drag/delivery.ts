@@ -7,11 +7,11 @@ import type { RuntimeClient } from '../../runtime/client'
 import type { DraggedFiles } from './dragged-files'
 
 /** Pause after the capsule is hidden: the window below has to appear before it can be clicked. */
-const HIDDEN_AFTER_MS = 60
+const PAUSE_AFTER_HIDING_MS = 60
 /** Pause between the click and the paste: word processors place their cursor with a delay. */
-const FOCUSED_AFTER_MS = 260
+const PAUSE_AFTER_CLICK_MS = 260
 /** Pause between pasting text and files: word processors miss the next key while they lay out the text. */
-const WRITTEN_AFTER_MS = 950
+const PAUSE_AFTER_TEXT_MS = 950
 
 export interface DeliveryServices {
   files: Pick<DraggedFiles, 'handOut'>
@@ -24,7 +24,7 @@ export interface DeliveryServices {
   /** Hides the capsule. Returns false when it wasn't visible. */
   hideCapsule(): boolean
   /** Resolves to the result of a step, or rejects when another drag has begun, to end this delivery. */
-  during<Result>(step: Promise<Result>): Promise<Result>
+  unlessOvertaken<Result>(step: Promise<Result>): Promise<Result>
 }
 
 /**
@@ -34,33 +34,34 @@ export interface DeliveryServices {
 export async function deliverNote(
   note: NoteEntry,
   { point, reception }: Drop,
-  { files: draggedFiles, runtime, pasteIntoSite, hideCapsule, during }: DeliveryServices,
+  { files: draggedFiles, runtime, pasteIntoSite, hideCapsule, unlessOvertaken }: DeliveryServices,
 ): Promise<string | null> {
   const payload = buildCapsuleDragPayload(note)
   const { plainText: text, html } = payload
-  const received = await during(reception)
+  const received = await unlessOvertaken(reception)
   if (received === 'taken' || !(text || payload.files.length)) return null
   const pasting = payload.files.length ? null : pasteIntoSite(point, text)
   if (pasting) {
     hideCapsule()
-    return (await during(pasting)) ? null : mt('插入失败')
+    return (await unlessOvertaken(pasting)) ? null : mt('插入失败')
   }
-  const target = await during(runtime.probeTargetAtPoint(point).catch(() => null))
+  const target = await unlessOvertaken(runtime.probeTargetAtPoint(point).catch(() => null))
   // Chat applications have a single text field, which gets the text wherever in the window it was dropped.
   const isComposer = classifyDropTarget(target) === 'composer'
   if (received === 'refused' && !isComposer) return mt('未找到拖入目标')
 
-  if (hideCapsule()) await during(delay(HIDDEN_AFTER_MS))
-  const focused = received === 'refused' ? target : await during(runtime.focusPoint(point))
+  if (hideCapsule()) await unlessOvertaken(delay(PAUSE_AFTER_HIDING_MS))
+  const focused = received === 'refused' ? target : await unlessOvertaken(runtime.focusPoint(point))
   if (!focused) return mt('未找到拖入目标')
-  await during(delay(FOCUSED_AFTER_MS))
+  await unlessOvertaken(delay(PAUSE_AFTER_CLICK_MS))
 
   const { focusToken: focusSnapshot } = focused
-  const isWritten = !text || (await during(runtime.paste({ text, html: html || undefined, focusSnapshot })))
+  const isWritten =
+    !text || (await unlessOvertaken(runtime.paste({ text, html: html || undefined, focusSnapshot })))
   if (!isWritten) return mt('文本补入失败')
   if (!payload.files.length) return null
-  if (text) await during(delay(WRITTEN_AFTER_MS))
-  const files = await during(draggedFiles.handOut(payload.files))
-  const isComplete = files.length > 0 && (await during(runtime.paste({ files, focusSnapshot })))
+  if (text) await unlessOvertaken(delay(PAUSE_AFTER_TEXT_MS))
+  const files = await unlessOvertaken(draggedFiles.handOut(payload.files))
+  const isComplete = files.length > 0 && (await unlessOvertaken(runtime.paste({ files, focusSnapshot })))
   return isComplete ? null : mt('附件粘贴失败')
 }

@@ -122,7 +122,7 @@ export class HelperRun {
   }
 
   /** Waits until the helper has exited, and kills it if it takes longer than `grace` milliseconds. */
-  async leave(grace: number): Promise<void> {
+  async waitForExit(grace: number): Promise<void> {
     if (await endsWithin(grace, this.#exited)) return
     const { pid } = this.#child
     if (process.platform === 'win32' && pid) await killTree(pid)

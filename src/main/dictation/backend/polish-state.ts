@@ -35,6 +35,6 @@ export function createPolishStreamState(members: Partial<PolishStreamState> = {}
 const CLOSED_NORMALLY = 1000
 
 /** Whether the speech stream was closed by an error, so that the polished text may be incomplete. */
-export function wasCut({ wsClose }: PolishStreamState): boolean {
+export function closedWithError({ wsClose }: PolishStreamState): boolean {
   return wsClose !== null && wsClose.code !== CLOSED_NORMALLY
 }

@@ -136,13 +136,13 @@ function usableContext(context: AppContext | null | undefined): AppContext | und
 type Attempt = Pick<AuthorizedRequest, 'retries' | 'onRefreshed'>
 
 /** A signal that never aborts, in place of the usual request timeout: polishing a long text takes long. */
-const never = new AbortController().signal
+const withoutTimeout = new AbortController().signal
 
 async function post(
   backend: Backend,
   path: string,
   body: object,
-  signal: AbortSignal = never,
+  signal: AbortSignal = withoutTimeout,
   attempt: Attempt,
 ): Promise<Response> {
   const response = await backend.request(path, { ...attempt, method: 'POST', body, signal })

@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ReplayReply, ReplayRequest } from '#shared/runtime/requests'
 import { DEFAULT_SETTINGS } from '#shared/settings/schema'
 import { realtimeAsrSessionSchema } from './realtime-session'
-import { understandRecording } from './understand-recording'
+import { transcribeRecording } from './understand-recording'
 
 const session = realtimeAsrSessionSchema.parse({
   session_token: 'token',
@@ -12,7 +12,7 @@ const session = realtimeAsrSessionSchema.parse({
 })
 
 function understand(replay: (request: ReplayRequest) => Partial<ReplayReply>): Promise<string> {
-  return understandRecording(
+  return transcribeRecording(
     {
       runtime: { replayAsr: async (request: ReplayRequest) => replay(request) as ReplayReply } as never,
       settings: { read: async () => ({ ...DEFAULT_SETTINGS, punctuationMode: 'none' }) },

@@ -10,7 +10,7 @@ export interface KeptRecording {
 }
 
 /** Transcribes and polishes an earlier recording. The text of a silent or unreadable one is empty. */
-export async function understandRecording(
+export async function transcribeRecording(
   {
     runtime,
     settings,

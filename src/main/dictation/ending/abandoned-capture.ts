@@ -19,7 +19,7 @@ const LAST_WORDS_MS = 3_000
 export function interruptedDictation(): Interrupted | null {
   const dictation = runningDictation()
   const session = liveSession()
-  return session && dictation && !dictation.isGivenUp ? { dictation, session } : null
+  return session && dictation && !dictation.isDiscarded ? { dictation, session } : null
 }
 
 /**
@@ -40,7 +40,8 @@ export async function keepAbandonedCapture(
   // Stop the session instead of cancelling it, since a cancel would delete the recording.
   const isOver = runtime.stopSession(sessionId, { skipPolish: true }).catch(() => {})
   if (!isReleased) await isOver
-  else if (state !== 'starting') await endsWithin(LAST_WORDS_MS, Promise.race([isOver, dictation.madeWay]))
+  else if (state !== 'starting')
+    await endsWithin(LAST_WORDS_MS, Promise.race([isOver, dictation.nextAnnounced]))
   if (hasHardlyBegun && !dictation.spokenText) return discardCapture(services, sessionId)
   await recordFailure(services, interrupted, notice)
 }

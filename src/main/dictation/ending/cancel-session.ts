@@ -39,7 +39,7 @@ async function cancel(
   const isTextDue = dictation.phase === 'stopping' || session?.stopQueued
   const isKept = Boolean(keepsWords || isTextDue) && interruptedDictation() !== null
   dictation.phase = 'cancelling'
-  dictation.isGivenUp = !isKept
+  dictation.isDiscarded = !isKept
   dictation.abort()
   phoneMic.noteSessionCancelled(session?.sessionId)
   markStartupFailed(telemetry, dictation.startup, session ? 'cancelled' : undefined)

@@ -37,9 +37,9 @@ export class DictationFile {
   }
 
   /** Saves the running dictation after every change of its session, and at regular intervals. */
-  follow(): void {
+  update(): void {
     this.#save()
-    if (this.#saved.length) this.#timer ??= setInterval(() => this.follow(), WORDS_SAVED_EVERY_MS).unref()
+    if (this.#saved.length) this.#timer ??= setInterval(() => this.update(), WORDS_SAVED_EVERY_MS).unref()
     else this.#rest()
   }
 

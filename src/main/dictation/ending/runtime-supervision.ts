@@ -46,7 +46,7 @@ function handleStreamingEnded(event: WireEvents['session-streaming-ended']): voi
   if (notice.category !== 'generic') showNoticeInHud({ kind: 'error', ...notice })
   // The microphone was disconnected: stop, so that what the user has said until now becomes text.
   if (reason === 'mic_not_found') {
-    stopSession('click', { isUnasked: true }).catch(error =>
+    stopSession('click', { isAutomatic: true }).catch(error =>
       logError('[nuv] stop after losing the microphone failed', error),
     )
   }

@@ -55,7 +55,7 @@ export interface WritingFailure {
   details?: unknown
   httpStatus?: number
   /** The message for the user, for failures that the back end didn't report. */
-  says?: string
+  message?: string
   kind?: 'info' | 'error'
   /** The result that is reported to the phone that recorded the dictation. */
   outcome?: 'empty' | 'failed'
@@ -86,18 +86,18 @@ export async function failWritingSession(
 }
 
 function writingNotice({ task, isNoteEdit }: StoppedDictation, failure: WritingFailure): ClassifiedError {
-  const { code, category, httpStatus, says } = failure
-  if (says) return { ...classifyError({ category }), message: says }
+  const { code, category, httpStatus, message } = failure
+  if (message) return { ...classifyError({ category }), message }
   if (needsLanguageModel(code) && !isNoteEdit) {
     // The user may just have wanted to overwrite the selected text. The message names the setting that turned
     // the words into an instruction.
     const setting = mt('选中文本时自动进入帮我写')
-    const message = mt('改写需要语言模型，可从 ollama.com 获取；或在设置中关闭“{{setting}}”', { setting })
-    return { ...classifyError(failure), message }
+    const advice = mt('改写需要语言模型，可从 ollama.com 获取；或在设置中关闭“{{setting}}”', { setting })
+    return { ...classifyError(failure), message: advice }
   }
   if (code || category || httpStatus) return classifyError(failure)
-  const message = mt(task.selectedText ? 'AI 改写失败' : 'AI 写作失败')
-  return { message, category: 'config', severity: 'transient' }
+  const fallback = mt(task.selectedText ? 'AI 改写失败' : 'AI 写作失败')
+  return { message: fallback, category: 'config', severity: 'transient' }
 }
 
 /** Ends a dictation in which the back end recognised words, but no content for a text. */
@@ -145,7 +145,7 @@ export async function finishWithoutTranscript(
 ): Promise<null> {
   const message = mt('识别失败，未收到转写结果')
   if (stopped.isNoteEdit) {
-    return failWritingSession(services, stopped, { says: message, category: 'connection' })
+    return failWritingSession(services, stopped, { message, category: 'connection' })
   }
   const { dictation, sessionId, session } = stopped
   mainState.lastResult = null

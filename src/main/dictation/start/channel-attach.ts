@@ -18,7 +18,7 @@ import { readSessionIdClaim } from '../../base/token-claims'
 import { AsrSessionError } from '../backend/errors'
 import { opusUplinkEnabled, type RealtimeAsrSession, SPEECH_CODEC } from '../backend/realtime-session'
 import type { DictationServices, WarmSessions } from '../collaborators'
-import { finalizeStartupTelemetry, mark, markReadyCueHandled, markStartupFailed } from '../startup-record'
+import { finalizeStartupTelemetry, logPhase, markReadyCueHandled, markStartupFailed } from '../startup-record'
 import { giveUpUnlessReady } from './failed-start'
 
 interface AttachContext {
@@ -54,9 +54,9 @@ export async function attachSpeechChannel(
 
 async function awaitWarmPreconnect({ warm }: DictationServices, { startup, assertCurrent }: Dictation) {
   if (!mainState.warmWsPreconnectInFlight) return
-  mark(startup, 'warm_preconnect_wait_start')
+  logPhase(startup, 'warm_preconnect_wait_start')
   await warm.awaitWarmPreconnect()
-  mark(startup, 'warm_preconnect_wait_done')
+  logPhase(startup, 'warm_preconnect_wait_done')
   assertCurrent()
 }
 
@@ -175,7 +175,7 @@ async function attach(
   }
   dictation.backendSessionId = readSessionIdClaim(config.sessionToken)
 
-  mark(startup, 'online_asr_attach_start', {
+  logPhase(startup, 'online_asr_attach_start', {
     warm_handle: config.warmHandleId !== undefined,
     server_ready_event: config.serverReadyEvent,
     opus_uplink: config.opusUplink,
@@ -190,7 +190,7 @@ async function attach(
       ...(settings.asrSceneId && { sceneId: settings.asrSceneId }),
       ...(isWriting && { voiceUi: 'help_me_write' }),
     })
-    mark(startup, 'online_asr_attach_done', {
+    logPhase(startup, 'online_asr_attach_done', {
       warm_adopted: warmAdopted,
       warm_server_ready: warmServerReady,
     })

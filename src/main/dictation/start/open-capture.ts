@@ -73,11 +73,11 @@ async function capture(
   dictation: Dictation,
   request: CaptureRequest,
 ): Promise<DictationSession> {
-  await mainState.microphoneIsFree
+  await mainState.previousCaptureStart
   dictation.assertCurrent()
   dictation.startup.runtimeStartCalledAt ??= Date.now()
   const starting = runtime.startSession(request)
-  mainState.microphoneIsFree = starting
+  mainState.previousCaptureStart = starting
     .then(({ sessionId }) => (dictation.isCurrent() ? undefined : runtime.cancelSession(sessionId)))
     .catch(() => {})
   const session = await starting

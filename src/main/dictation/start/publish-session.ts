@@ -5,7 +5,7 @@ import { mt } from '../../base/language'
 import { NOTICE_MS, showNoticeInHud } from '../../base/notices'
 import { mainState } from '../../base/state'
 import type { DictationServices } from '../collaborators'
-import { mark } from '../startup-record'
+import { logPhase } from '../startup-record'
 import type { UsableSource } from './open-capture'
 import { releaseCaptureForQueuedStop } from './queued-stop'
 import { isNoteEditStart, type StartOptions, wantedAction } from './start-options'
@@ -35,7 +35,7 @@ export function publishSession(
     retryablePolish: null,
   })
   broadcastSessionSnapshot()
-  mark(dictation.startup, 'recording_state_broadcast', { state: active.state })
+  logPhase(dictation.startup, 'recording_state_broadcast', { state: active.state })
 }
 
 function activeSessionFor(

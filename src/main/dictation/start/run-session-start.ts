@@ -9,7 +9,7 @@ import { logWarning } from '../../base/log'
 import { liveSession, updateSession } from '../../base/running-session'
 import { mainState } from '../../base/state'
 import type { DictationServices } from '../collaborators'
-import { finalizeStartupSoon, mark } from '../startup-record'
+import { finalizeStartupSoon, logPhase } from '../startup-record'
 import { prepareCaptureCueAndMute } from './capture-preparation'
 import { attachSpeechChannel } from './channel-attach'
 import { ensureMicrophoneAccess } from './microphone-access'
@@ -56,7 +56,7 @@ export async function runSessionStart(
   // A watch takes a while to wake up: play the start sound only once it records.
   const isWokenWatch = wanted.kind === 'phone' && wanted.deviceKind === 'watch' && !phoneCapture
   const silence = () => {
-    dictation.silencing = prepareCaptureCueAndMute(services, dictation, settings)
+    dictation.cueAndMute = prepareCaptureCueAndMute(services, dictation, settings)
   }
   if (!isWokenWatch) silence()
   const opened = await opening
@@ -65,7 +65,7 @@ export async function runSessionStart(
   // No `await` until the session is published: event handlers and the mute look for it in `mainState`.
   const { sessionId, audioDeviceId } = opened.session
   startup.sessionId = sessionId
-  mark(startup, 'local_capture_started', { audio_device_id: audioDeviceId })
+  logPhase(startup, 'local_capture_started', { audio_device_id: audioDeviceId })
   if (startup.readyCueHandled) finalizeStartupSoon(services.telemetry, startup)
   publishSession(services, dictation, opened, purpose, options)
   void readingSelection?.then(selection => {

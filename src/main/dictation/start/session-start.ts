@@ -38,7 +38,7 @@ export async function startSession(
   refuseInDemoMode(demoRevision)
   const { activeSession, dictation } = mainState
   if (dictation?.phase === 'cancelling' || (activeSession && !liveSession())) {
-    dictation?.makeWay()
+    dictation?.announceNext()
     await cancelSession()
   }
   const begun = sessionUnderWay()

@@ -41,7 +41,7 @@ function stopBeforeLimit(dictation: Dictation, { startedAt, maxSessionSeconds }:
     if (dictation.phase !== 'running' || mainState.activeSession?.state !== 'recording') return
     const details = { max_session_seconds: maxSessionSeconds }
     showNoticeInHud({ kind: 'error', ...classifyError({ code: 'asr_session_max_length', details }) })
-    stopSession('click', { isUnasked: true }).catch(error =>
+    stopSession('click', { isAutomatic: true }).catch(error =>
       logError('[nuv] stop before the maximum length failed', error),
     )
   }

@@ -15,7 +15,7 @@ import { releaseCaptureEarly } from '../sound/release-capture'
 import type { StopMoment, StoppedDictation } from '../stopped-dictation'
 import { makeText } from './make-text'
 import { classifyTranscript, hasWords } from './result-rules'
-import { readModes } from './stop-modes'
+import { prepareStoppedDictation } from './stop-modes'
 import { endWithFailure, fatalStopError, NOTHING_SAID, recoverOrFail } from './stop-recovery'
 import { requestResult } from './stop-request'
 
@@ -34,7 +34,7 @@ export async function finalizeSession(
   if (mainState.hudNotice?.kind === 'info') clearHudNotice()
   broadcastSessionSnapshot()
 
-  const stopped = await readModes(services, moment)
+  const stopped = await prepareStoppedDictation(services, moment)
   if (!dictation.isCurrent()) return null
   // Remove the recognised text: pages show only the polished one from now on.
   if (stopped.tokens) clearPartialTexts()

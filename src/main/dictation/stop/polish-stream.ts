@@ -1,6 +1,6 @@
 // Collects the polished text from events of the runtime program between the stop and the end of its stream.
 
-import { atMostEvery, GROWING_TEXT_MS } from '../../base/at-most-every'
+import { atMostEvery, STREAMED_TEXT_UPDATE_MS } from '../../base/at-most-every'
 import { endsWithin } from '../../base/ends-within'
 import { broadcastSessionSnapshot } from '../../base/host'
 import { sendEvent } from '../../base/requests'
@@ -24,7 +24,7 @@ const LAST_EVENT_GRACE_MS = 250
  */
 export function followPolishStream(runtime: RuntimeEvents, stopped: StoppedDictation): () => Promise<void> {
   const { dictation, sessionId, stream, log, isNoteEdit } = stopped
-  const isTimeToShow = atMostEvery(GROWING_TEXT_MS)
+  const isTimeToShow = atMostEvery(STREAMED_TEXT_UPDATE_MS)
   let hearClose = () => {}
   const isClosed = new Promise<void>(resolve => {
     hearClose = resolve

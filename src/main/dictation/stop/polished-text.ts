@@ -9,7 +9,7 @@ import { dismissHudSession } from '../../base/session-view'
 import { mainState } from '../../base/state'
 import { noticeMsOf } from '../backend/missing-model'
 import { isRetryablePolishFailure, retryablePolishOf } from '../backend/retryable-polish'
-import { isLeftAsSpoken, type StoppedDictation } from '../stopped-dictation'
+import { polishFailed, type StoppedDictation } from '../stopped-dictation'
 
 /** Returns the polished text. If polishing has failed, returns the transcript and offers a retry. */
 export function polishedText(stopped: StoppedDictation, spoken: TranscriptionResult): TranscriptionResult {
@@ -18,7 +18,7 @@ export function polishedText(stopped: StoppedDictation, spoken: TranscriptionRes
   if (tokens) mainState.activePartialRawText = spoken.rawText
   broadcastSessionSnapshot()
 
-  if (isLeftAsSpoken(stopped)) {
+  if (polishFailed(stopped)) {
     offerRetry(stopped, spoken.rawText)
     return { ...spoken, finalText: removeFillerWords(spoken.rawText) }
   }

@@ -45,7 +45,7 @@ export async function stopSession(
     log: new StopLog(sessionId),
   }
   dictation.phase = 'stopping'
-  dictation.hasStoppedItself = options.isUnasked === true
+  dictation.wasStoppedAutomatically = options.isAutomatic === true
   try {
     return await finalizeSession(services, moment, trigger)
   } finally {

@@ -10,7 +10,7 @@ import type { StopMoment, StoppedDictation } from '../stopped-dictation'
 import { findTextPlace } from './text-place'
 
 /** Reads what decides how the words are used: the settings, the sign-in and the focused window. */
-export async function readModes(
+export async function prepareStoppedDictation(
   { settings, signIn, runtime }: DictationServices,
   moment: StopMoment,
 ): Promise<StoppedDictation> {

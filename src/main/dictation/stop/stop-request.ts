@@ -19,7 +19,7 @@ export async function requestResult(
 ): Promise<StopAnswer> {
   const { runtime } = services
   const { dictation, sessionId, settings, task, log } = stopped
-  const captureStopped = onceStopped(stopped)
+  const captureStopped = createEndCue(stopped)
   const unsubscribe = runtime.on('capture-stopped', event => {
     if (event.sessionId === sessionId) void captureStopped()
   })
@@ -48,7 +48,7 @@ export async function requestResult(
 }
 
 /** Returns a function that unmutes the speakers and, at its first call, then plays the end sound. */
-function onceStopped({ dictation, settings }: StoppedDictation) {
+function createEndCue({ dictation, settings }: StoppedDictation) {
   // If the user stopped during the start, the end sound has already been played.
   let isCueDue = settings.recordingSoundEnabled && !dictation.isMicrophoneReleased
   return async () => {

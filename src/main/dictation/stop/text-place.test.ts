@@ -18,7 +18,7 @@ interface Way {
   stops: string
   hasField?: boolean
   purpose?: SessionPurpose
-  isUnasked?: boolean
+  isAutomatic?: boolean
   expected: string
 }
 
@@ -30,10 +30,10 @@ test.each<Way>([
   { began: 'browser', stops: 'Nuvra', hasField: true, expected: 'Nuvra' },
   { began: 'Nuvra', stops: 'Nuvra', expected: 'a note' },
   { began: 'browser', stops: 'editor', purpose: 'edit-selection', expected: 'browser' },
-  { began: 'browser', stops: 'editor', isUnasked: true, expected: 'browser' },
+  { began: 'browser', stops: 'editor', isAutomatic: true, expected: 'browser' },
 ])(
   'the text goes to the window that the user means, or becomes a note: %j',
-  async ({ began, stops, hasField = false, purpose, isUnasked, expected }) => {
+  async ({ began, stops, hasField = false, purpose, isAutomatic, expected }) => {
     const main = desktop.windows.create({ width: 1, height: 1, page: {} })
     main.page.takesText = async () => hasField
     if (stops === 'Nuvra') main.focus()
@@ -43,9 +43,14 @@ test.each<Way>([
       getActiveTarget: async () => windowOf(stops),
       getOutsideTarget: async () => windowOf('editor'),
     }
-    const dictation = { hasTurned: began !== stops }
+    const dictation = { hasSwitchedWindow: began !== stops }
     const session = sampleSession(purpose && { purpose })
-    const moment = { dictation, session, destination: null, options: { isUnasked } } as StopMoment
+    const moment = {
+      dictation,
+      session,
+      destination: null,
+      options: { isAutomatic },
+    } as StopMoment
     const { target, becomesNote } = await findTextPlace(runtime, moment)
     expect(becomesNote ? 'a note' : target?.focusToken).toBe(expected)
   },

@@ -21,16 +21,16 @@ export async function findTextPlace(
   if (destination || session.purpose === 'edit-selection') return unchanged
   const own = ownWindowInFront()
   // The focus has not changed. Asking the runtime program anyway would delay every text.
-  if (!own && !dictation.hasTurned) return unchanged
+  if (!own && !dictation.hasSwitchedWindow) return unchanged
   try {
     const [here, takesText] = await Promise.all([runtime.getActiveTarget(), own?.page.takesText() ?? true])
-    const hasTurned = here !== null && here.focusToken !== begun?.focusToken
+    const hasSwitchedWindow = here !== null && here.focusToken !== begun?.focusToken
     // The dictation has stopped by itself, so the user hasn't chosen this window for the text.
-    if (hasTurned && options.isUnasked) return unchanged
+    if (hasSwitchedWindow && options.isAutomatic) return unchanged
     if (takesText) return { target: here ?? begun, becomesNote: false }
     // The user has changed to a window of Nuvra that has no text field, probably just to stop the dictation.
     // The text goes to the window that they used before.
-    if (hasTurned) return { target: (await runtime.getOutsideTarget()) ?? begun, becomesNote: false }
+    if (hasSwitchedWindow) return { target: (await runtime.getOutsideTarget()) ?? begun, becomesNote: false }
     // The user has been in Nuvra since the start. While the notes are shown and no text field has the focus,
     // the text becomes a note.
     const becomesNote = own === mainWindow && areNotesShown && session.action === 'insert'

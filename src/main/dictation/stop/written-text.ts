@@ -1,7 +1,7 @@
 import type { TranscriptionResult } from '#shared/dictation/records'
 import { mt } from '../../base/language'
 import { needsLanguageModel } from '../backend/missing-model'
-import { type PolishStreamState, wasCut } from '../backend/polish-state'
+import { closedWithError, type PolishStreamState } from '../backend/polish-state'
 import type { DictationServices } from '../collaborators'
 import { failWritingSession, finishEmptyResult, type WritingFailure } from '../ending/without-text'
 import type { StoppedDictation } from '../stopped-dictation'
@@ -20,7 +20,7 @@ export async function writtenText(
   const isSelectionEdit = session.purpose === 'edit-selection'
   if (!tokens) return failWritingSession(services, stopped, { code: 'unauthorized' })
   if (isSelectionEdit && !task.selectedText) {
-    return failWritingSession(services, stopped, { says: mt('选区已丢失'), category: 'config' })
+    return failWritingSession(services, stopped, { message: mt('选区已丢失'), category: 'config' })
   }
   const failure = failureOf(stream)
   // Without a language model, insert the spoken words: they may be what the user wanted. But never replace a
@@ -37,8 +37,8 @@ export async function writtenText(
 /** The reason why the text is missing or incomplete. `null` when it is complete. */
 function failureOf(stream: PolishStreamState): WritingFailure | null {
   const { error, full, wsClose } = stream
-  if (error === null && full !== null && !wasCut(stream)) return null
-  const cutBy = wasCut(stream) ? wsClose?.reason || 'connection_lost' : undefined
+  if (error === null && full !== null && !closedWithError(stream)) return null
+  const cutBy = closedWithError(stream) ? wsClose?.reason || 'connection_lost' : undefined
   return {
     code: stream.errorCode ?? wsClose?.errorCode ?? cutBy,
     category: stream.errorCategory ?? wsClose?.category,

@@ -89,7 +89,7 @@ export class SpeechChannel {
   }
 
   /** Closes the channel because the back end no longer offers it, or because no user needs it any more. */
-  leave(): void {
+  disable(): void {
     this.pause()
     this.#mode = { kind: 'legacy' }
   }
@@ -194,7 +194,7 @@ export class SpeechChannel {
       const session = await createAsrSession()
       if (!currentChannel()) return
       if (!session.protocol?.channel) {
-        this.leave()
+        this.disable()
         resetWarmSession()
         return
       }

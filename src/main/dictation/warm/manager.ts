@@ -13,7 +13,7 @@ import { SpeechChannel } from './channel'
 import { claimPrewarmedSession, resolveWarmAudioDevice } from './claim'
 import { saysEmailUnverified } from './email-unverified'
 import { createWarmPauseController } from './pause'
-import { isWarmWsDisabled, type PassEnd, PrewarmPass, type WarmServices } from './prewarm-pass'
+import { isWarmWsDisabled, type PassEnd, SessionPreparation, type WarmServices } from './prewarm-pass'
 import { warmRefreshAt, warmRetryDelay } from './timing'
 import { foregroundHoldsAsrSlot, isDictationUnderWay, setWarmState } from './warm-state'
 
@@ -65,7 +65,7 @@ export class WarmSessionManager implements WarmSessions {
     mainState.warmSessionManagerRunning = false
     this.pause.managerStopped()
     this.dropWarmSession()
-    this.#channel.leave()
+    this.#channel.disable()
   }
 
   dropWarmSession(): void {
@@ -115,7 +115,7 @@ export class WarmSessionManager implements WarmSessions {
   async #runPass(): Promise<void> {
     const generation = mainState.warmSessionManagerGeneration
     const isLatest = () => generation === mainState.warmSessionManagerGeneration
-    const pass = new PrewarmPass(
+    const pass = new SessionPreparation(
       this.#services,
       this.#channel,
       () => isLatest() && this.pause.shouldMaintain(),

@@ -46,7 +46,7 @@ const BUSY = /active_asr_session|warm_slot_busy/
 class OvertakenError extends Error {}
 
 /** Prepares one speech session for the next dictation. `run` never rejects. */
-export class PrewarmPass {
+export class SessionPreparation {
   readonly #services: WarmServices
   readonly #channel: SpeechChannel
   /** False when a newer preparation has begun, or when no session should be prepared any more. */
@@ -98,7 +98,7 @@ export class PrewarmPass {
     }
 
     const userId = email ?? 'unknown'
-    if (!session.protocol?.channel) this.#channel.leave()
+    if (!session.protocol?.channel) this.#channel.disable()
     else if (this.#channel.kind !== 'channel-degraded') return this.#openChannel(session, userId)
     return this.#keep(session, current, {
       userId,

@@ -27,7 +27,7 @@ export function temporaryRecordings() {
     logger: { ...console, info() {} },
   }) as DatabaseStores
   const limit = { megabytes: 0 as number | null }
-  const settings = { readChosen: async () => limit.megabytes }
+  const settings = { readUnlessLost: async () => limit.megabytes }
   const recordings = createRecordingsModule({ userDataFolder: folder, stores, settings })
 
   return {

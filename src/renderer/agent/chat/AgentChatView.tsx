@@ -20,7 +20,7 @@ import { useErrorToasts } from './useErrorToasts'
 import { useReadingPosition } from './useReadingPosition'
 import './AgentChatView.css'
 
-const FIRST_DRAWN = 2
+const TURNS_RENDERED_FIRST = 2
 
 interface AgentChatViewProps {
   agent: AgentConversationController
@@ -51,7 +51,10 @@ export function AgentChatView(props: AgentChatViewProps) {
   // Of a long conversation, only the last turns are rendered at first. The others follow in the background,
   // while the page already responds to the user.
   const isDrawnWhole = useDeferredValue(record?.conversationId, '') === record?.conversationId
-  const drawnTurns = useMemo(() => (isDrawnWhole ? turns : turns.slice(-FIRST_DRAWN)), [isDrawnWhole, turns])
+  const drawnTurns = useMemo(
+    () => (isDrawnWhole ? turns : turns.slice(-TURNS_RENDERED_FIRST)),
+    [isDrawnWhole, turns],
+  )
   const textOf = useCallback(
     ({ id, content }: AssistantItem) => content || (streamDeltas.get(id) ?? ''),
     [streamDeltas],

@@ -6,7 +6,7 @@ import { PlainButton } from '../../widgets/Button'
 import { IconButton } from '../../widgets/IconButton'
 import { subAgentName } from '../trace/sub-agent-name'
 import type { InteractionItem } from './turns'
-import { useDeliberateKeys } from './useDeliberateKeys'
+import { useAnswerKeys } from './useDeliberateKeys'
 import './AgentInteractionCard.css'
 
 /** Keys that answer a question: one for each of its options, at most 9, and the next one to cancel. */
@@ -15,7 +15,7 @@ const ANSWER_KEYS = 'ABCDEFGHIJ'
  * The buttons of a new question are disabled for this time. Nobody can have read it by then: such a click
  * comes from a double click on the previous question.
  */
-const UNREAD_MS = 700
+const BUTTONS_DISABLED_MS = 700
 
 interface AgentInteractionCardProps {
   item: InteractionItem
@@ -49,11 +49,11 @@ export function AgentInteractionCard({ item, onAnswer, onDismiss }: AgentInterac
   }, [options.length])
 
   useEffect(() => {
-    const timer = setTimeout(() => setUnread(false), UNREAD_MS)
+    const timer = setTimeout(() => setUnread(false), BUTTONS_DISABLED_MS)
     return () => clearTimeout(timer)
   }, [])
 
-  useDeliberateKeys(card, key => {
+  useAnswerKeys(card, key => {
     if (isSubmitting) return
     const index = [...ANSWER_KEYS].indexOf(key.toUpperCase())
     const option = options[index]

@@ -27,7 +27,7 @@ interface AgentTurnViewProps {
   copying: ReturnType<typeof useCopying>
 }
 
-export const AgentTurnView = memo(TurnView, isShownAlike)
+export const AgentTurnView = memo(TurnView, looksTheSame)
 
 function TurnView({ turn, isRunning, textOf, copying }: AgentTurnViewProps) {
   const { user, traceItems, streamingFinal, final } = turn
@@ -75,7 +75,7 @@ const UserMessage = memo(({ content }: { content: string }) => {
 })
 
 /** True when a turn looks the same as before: then it doesn't render with every step of the last turn. */
-function isShownAlike(before: AgentTurnViewProps, now: AgentTurnViewProps): boolean {
+function looksTheSame(before: AgentTurnViewProps, now: AgentTurnViewProps): boolean {
   return (
     isUnchanged(now.turn, before.turn) &&
     now.isRunning === before.isRunning &&

@@ -9,10 +9,7 @@ const PAUSE_MS = 1000
  * itself, and the user may still be typing for another field or window. So keys are ignored until the user
  * has paused, or has clicked in this window.
  */
-export function useDeliberateKeys(
-  question: RefObject<HTMLElement | null>,
-  onKey: (key: string) => void,
-): void {
+export function useAnswerKeys(question: RefObject<HTMLElement | null>, onKey: (key: string) => void): void {
   /** Time of the last keystroke, at first of the question's appearance. `null` after a pause or click. */
   const lastKeyAt = useRef<number | null>(performance.now())
   useWindowEvent('focus', ({ target, timeStamp }) => {

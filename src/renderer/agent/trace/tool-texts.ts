@@ -35,13 +35,13 @@ export function subjectOf({ toolName, command = '', stdoutPreview = '' }: ToolIt
 export function detailOf(item: ToolItem): string {
   const { toolName, status, command = '', stdoutPreview = '', stderrPreview } = item
   const isOfFiles = (WORKSPACE_TOOL_NAMES as readonly string[]).includes(toolName)
-  const output = isOfFiles || status === 'failed' ? stdoutPreview : withoutSigns(stdoutPreview)
+  const output = isOfFiles || status === 'failed' ? stdoutPreview : readableJson(stdoutPreview)
   // Contents of files are shown as they are. Notes are HTML, which is converted to plain text.
-  const input = withoutSigns(command, isOfFiles ? undefined : htmlToText)
+  const input = readableJson(command, isOfFiles ? undefined : htmlToText)
   return [input, output, stderrPreview].filter(Boolean).join('\n\n')
 }
 
-function withoutSigns(json: string, read = (text: string) => text): string {
+function readableJson(json: string, read = (text: string) => text): string {
   const members = membersOf(json).filter(member => !member || (member.text && !IS_INTERNAL.test(member.name)))
   const [only, ...others] = members.filter(member => member !== null)
   if (!only) return json.startsWith('{') ? '' : json

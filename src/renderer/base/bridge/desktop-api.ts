@@ -5,7 +5,7 @@ import {
   buildDesktopApi,
   type DesktopApi,
   type DesktopDevApi,
-  type PlainDesktopApi,
+  type EncodedDesktopApi,
   type SnapshotTransportApi,
 } from '#shared/desktop-api'
 import type { PageTransport } from '#shared/ipc/bridge-host'
@@ -22,7 +22,7 @@ import { flushAllDrafts } from './draft-flushers'
  * The object that a window's bridge script gives its page. The `…Transport` methods return snapshots as they
  * were sent, not yet decoded; not every bridge has them.
  */
-export type PageBridge = (PlainDesktopApi | DesktopApi) & Partial<SnapshotTransportApi & DraftSavingApi>
+export type PageBridge = (EncodedDesktopApi | DesktopApi) & Partial<SnapshotTransportApi & DraftSavingApi>
 export type PageApi = DesktopApi & Partial<DraftSavingApi> & ListArrival & { __dev?: DesktopDevApi }
 
 /** After the application has started, long lists of the snapshot arrive in parts. */
@@ -56,18 +56,18 @@ function buildPageApi(bridge: PageBridge): PageApi {
   let isHurried = false
   const main = new SnapshotEnvelopeReceiver<AppSnapshot>({
     readBaseline: readMain,
-    readOn: unhurried(
+    requestNext: withPauses(
       () => bridge.refresh(),
       () => isHurried,
     ),
   })
   const capsule = new SnapshotEnvelopeReceiver<CapsuleWindowSnapshot>({
     readBaseline: (held = 0) => readCapsule(held),
-    readOn: unhurried(() => readCapsule()),
+    requestNext: withPauses(() => readCapsule()),
   })
   const phrases = new SnapshotEnvelopeReceiver<PhrasesSnapshot>({
     readBaseline: bridge.phrasesGetState,
-    readOn: bridge.phrasesGetState,
+    requestNext: bridge.phrasesGetState,
   })
   const sent = { ...bridge, updateNoteText: bridge.updateNoteTextTransport ?? bridge.updateNoteText }
   const ofPhrases = Object.entries(bridge).filter(([name]) => name.startsWith('phrases'))
@@ -133,10 +133,10 @@ const logAs = (what: string) => (error: unknown) =>
   console.error(`[nuv-renderer] ${what} recovery failed`, error)
 
 /** Pauses before each request for as long as the last one took: half of the time is left for the user. */
-function unhurried<S extends Snapshot>(
-  request: SnapshotSource<S>['readOn'],
+function withPauses<S extends Snapshot>(
+  request: SnapshotSource<S>['requestNext'],
   isHurried = () => false,
-): SnapshotSource<S>['readOn'] {
+): SnapshotSource<S>['requestNext'] {
   let rest = 0
   return async held => {
     if (!isHurried()) await new Promise(resolve => setTimeout(resolve, rest))

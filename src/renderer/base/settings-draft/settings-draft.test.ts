@@ -24,7 +24,7 @@ function openWindow() {
     return new Promise<AppSnapshot>(resolve => waiting.push(() => resolve(stored)))
   })
   const draft = new SettingsDraft(save)
-  draft.takeIn(stored)
+  draft.applySnapshot(stored)
   return {
     draft,
     save,
@@ -33,9 +33,9 @@ function openWindow() {
     /** Changes the stored settings as another window would, and sends them to this page. */
     changeElsewhere(change: Partial<UserSettings>) {
       stored = { ...stored, settings: { ...stored.settings, ...change } }
-      draft.takeIn(stored)
+      draft.applySnapshot(stored)
     },
-    broadcast: () => draft.takeIn(stored),
+    broadcast: () => draft.applySnapshot(stored),
     async answer() {
       await vi.waitFor(() => expect(waiting).not.toHaveLength(0))
       waiting.shift()!()
@@ -103,7 +103,7 @@ test('a finished setup stays finished while older settings are still being broad
   const older = sampleSnapshot()
   edit({ onboardingVersion: 3 })
   void draft.flush()
-  draft.takeIn(older)
+  draft.applySnapshot(older)
   expect(draft.read()!.onboardingVersion).toBe(3)
 })
 
@@ -134,7 +134,7 @@ test('a change that has to be stored at once is reverted and reported if that fa
   const { hotkey } = stored()
   save.mockRejectedValueOnce(new Error('disk full'))
   edit({ theme: 'dark' })
-  await draft.store(settings => ({ ...settings, hotkey: 'F9' }))
+  await draft.editAndSave(settings => ({ ...settings, hotkey: 'F9' }))
   expect(failed).toHaveBeenCalledOnce()
   expect(draft.read()).toMatchObject({ theme: 'dark', hotkey })
 
@@ -142,7 +142,7 @@ test('a change that has to be stored at once is reverted and reported if that fa
   await answer()
   expect(stored()).toMatchObject({ theme: 'dark', hotkey })
 
-  const storing = draft.store(settings => ({ ...settings, hotkey: 'F10' }))
+  const storing = draft.editAndSave(settings => ({ ...settings, hotkey: 'F10' }))
   await answer()
   await storing
   expect(stored().hotkey).toBe('F10')
@@ -153,9 +153,9 @@ test('demo mode brings settings of its own: unsaved changes are dropped, and lat
   const before = sampleSnapshot()
   const demo = sampleSnapshot({ demoMode: { active: true, locale: 'en', revision: 1 } })
   edit({ theme: 'dark' })
-  expect(draft.takeIn(demo)).toBe(true)
+  expect(draft.applySnapshot(demo)).toBe(true)
   expect(draft.read()).toBe(demo.settings)
-  expect(draft.takeIn(before)).toBe(false)
+  expect(draft.applySnapshot(before)).toBe(false)
   await vi.advanceTimersByTimeAsync(60_000)
   expect(save).not.toHaveBeenCalled()
 })

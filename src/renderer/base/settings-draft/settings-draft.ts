@@ -50,7 +50,10 @@ export class SettingsDraft {
    * Merges the settings of a new snapshot into the draft. Returns false for a snapshot from before demo mode
    * was last switched on or off, which must not be shown.
    */
-  takeIn = ({ settings, demoMode: { revision } }: Pick<AppSnapshot, 'settings' | 'demoMode'>): boolean => {
+  applySnapshot = ({
+    settings,
+    demoMode: { revision },
+  }: Pick<AppSnapshot, 'settings' | 'demoMode'>): boolean => {
     if (revision < this.#demoRevision) return false
     if (revision > this.#demoRevision) {
       // Demo mode has settings of its own, so unsaved changes to the previous ones are dropped.
@@ -78,7 +81,7 @@ export class SettingsDraft {
    * Makes a change that has to work at once, such as another hotkey. Resolves when the change is stored. If
    * that fails, the change is reverted, and the user is told as for any failed save.
    */
-  store = async (change: SettingsChange): Promise<void> => {
+  editAndSave = async (change: SettingsChange): Promise<void> => {
     const before = this.#draft
     this.edit(change)
     const edited = this.#draft

@@ -22,7 +22,7 @@ export function DealerTab() {
           <SegmentedControl<UserSettings['dealerOpenMode']>
             ariaLabel={t('打开方式')}
             value={dealerOpenMode}
-            onChange={mode => void draft.store(settings => ({ ...settings, dealerOpenMode: mode }))}
+            onChange={mode => void draft.editAndSave(settings => ({ ...settings, dealerOpenMode: mode }))}
             options={[
               { value: 'nuv-window', label: t('Nuvra 窗口') },
               { value: 'browser', label: t('默认浏览器') },

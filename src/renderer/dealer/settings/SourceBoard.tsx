@@ -55,7 +55,7 @@ export function SourceBoard({ setting }: { setting: 'dealerSources' | 'dealerBro
   const rememberPlaces = useFlipAnimation(board, sources)
   const store = (changed: DealerSearchSource[]) => {
     rememberPlaces()
-    void draft.store(settings => ({ ...settings, [setting]: changed }))
+    void draft.editAndSave(settings => ({ ...settings, [setting]: changed }))
   }
   const switchOver = (id: DealerSourceId, changed: DealerSearchSource[]) => {
     if (document.activeElement?.matches(':focus-visible')) switchedByKeys.current = id

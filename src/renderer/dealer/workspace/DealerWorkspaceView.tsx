@@ -21,7 +21,7 @@ export function DealerWorkspaceView() {
   const liftedSourceId = useSnapshot(({ dealer }) => dealer.liftedSourceId)
   const pictures = usePanePictures()
   const { heldSourceId, approach, press } = usePaneDrag()
-  useKeysForSites(activeSourceId)
+  useFocusReturn(activeSourceId)
   return (
     <div className="dealer-workspace">
       <WorkspaceHeader />
@@ -50,7 +50,7 @@ export function DealerWorkspaceView() {
 }
 
 /** After a click that does nothing in this page, returns the keyboard focus to the active site. */
-function useKeysForSites(activeSourceId: DealerSourceId | null): void {
+function useFocusReturn(activeSourceId: DealerSourceId | null): void {
   const api = useDesktopApi()
   useEffect(() => {
     const giveBack = ({ target }: PointerEvent) => {

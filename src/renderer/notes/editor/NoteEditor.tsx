@@ -68,8 +68,8 @@ function OpenNoteEditor({
   const sizeOfPicture = useEffectEvent((id: string) => attachments?.find(attachment => attachment.id === id))
   const tellUpdate = useEffectEvent((sync: ContentSync) => onUpdate(sync.htmlReader()))
   const tellReady = useEffectEvent((open: OpenEditor | null) => onEditorReady?.(open))
-  const takeIn = useEffectEvent((sync: ContentSync) => {
-    if (!freezeExternalSync) sync.takeIn(content)
+  const applyStored = useEffectEvent((sync: ContentSync) => {
+    if (!freezeExternalSync) sync.applyStored(content)
   })
 
   // biome-ignore lint/correctness/useExhaustiveDependencies: the effects below apply later changes
@@ -77,14 +77,14 @@ function OpenNoteEditor({
     const page = { api, t: translate, showToast: toast.show, reportFailure, sizeOfPicture }
     const draft = readDraft()
     const kept = editors.take(sessionId)
-    if (draft === null) kept?.sync.settle()
+    if (draft === null) kept?.sync.forgetOlderTexts()
     const open = kept ?? openEditor({ sessionId, content, draft }, page)
     const { editor, sync } = open
     Object.assign(open.page, page)
     editor.setEditable(editable, false)
     editor.mount(text.current!)
     const update = () => tellUpdate(sync)
-    const look = () => takeIn(sync)
+    const look = () => applyStored(sync)
     editor.on('update', update)
     editor.on('blur', look)
     editor.view.dom.addEventListener('compositionend', () => setTimeout(look))
@@ -105,7 +105,7 @@ function OpenNoteEditor({
   }, [open, editable])
   // biome-ignore lint/correctness/useExhaustiveDependencies: retries a change that was refused before
   useEffect(() => {
-    if (open) takeIn(open.sync)
+    if (open) applyStored(open.sync)
   }, [open, content, freezeExternalSync])
   useEffect(() => {
     if (open && hideBubbleMenu) showSelectionHigher(open.editor)

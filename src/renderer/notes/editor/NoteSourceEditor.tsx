@@ -21,7 +21,7 @@ export function NoteSourceEditor({ value, onChange, onComposing, readPasted }: N
   const isBroughtIn = useRef(false)
   useLayoutEffect(() => {
     isBroughtIn.current = true
-    bringInText(field.current!, value)
+    changeAsTyped(field.current!, value)
     isBroughtIn.current = false
   }, [value])
   /** Inserts text as if it were typed, so that it can be undone. */
@@ -62,7 +62,7 @@ export function NoteSourceEditor({ value, onChange, onComposing, readPasted }: N
  * Changes the text of a field as if the user had typed the change. Setting the text directly would make the
  * browser forget what can be undone.
  */
-function bringInText(field: HTMLTextAreaElement, text: string): void {
+function changeAsTyped(field: HTMLTextAreaElement, text: string): void {
   const { value, selectionEnd: cursor } = field
   if (value === text) return
   const { start, removed, inserted } = changeOfText(value, text)

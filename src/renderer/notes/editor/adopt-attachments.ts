@@ -18,12 +18,17 @@ export function adoptAttachments(uploads: Uploads, underWay: Set<string>): void 
     underWay.add(source.attachmentId)
     void copyAttachment(uploads, source).then(copy => {
       underWay.delete(source.attachmentId)
-      if (copy && !editor.isDestroyed) leadTo(editor, sessionId, source, copy)
+      if (copy && !editor.isDestroyed) linkToCopy(editor, sessionId, source, copy)
     })
   })
 }
 
-function leadTo(editor: Editor, sessionId: string, source: AttachmentRequest, copy: NoteAttachment): void {
+function linkToCopy(
+  editor: Editor,
+  sessionId: string,
+  source: AttachmentRequest,
+  copy: NoteAttachment,
+): void {
   const { doc, tr } = editor.state
   for (const place of placesOfAttachment(doc, source)) {
     if (doc.nodeAt(place)!.type.name === 'image') {

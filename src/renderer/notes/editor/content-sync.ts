@@ -32,7 +32,7 @@ export class ContentSync {
     this.#known = [this.#stored]
   }
 
-  isNews(content: string): boolean {
+  isFromElsewhere(content: string): boolean {
     return !this.#known.some(({ html }) => html === content)
   }
 
@@ -45,7 +45,7 @@ export class ContentSync {
    * For an editor of a closed note without unsaved changes, before it is shown again: the note may have been
    * changed elsewhere meanwhile, even back to an older text. So only the current text stays known.
    */
-  settle(): void {
+  forgetOlderTexts(): void {
     const { html } = this.#known.at(-1)!
     this.#stored = { html, doc: this.editor.state.doc }
     this.#known = [this.#stored]
@@ -82,7 +82,7 @@ export class ContentSync {
    * may be possible later: call this again after an input method has composed a word, and when the editor
    * loses the focus.
    */
-  takeIn(content: string): boolean {
+  applyStored(content: string): boolean {
     const known = this.#known.find(({ html }) => html === content)
     if (known) {
       // Snapshots arrive in order. So an older text that arrives after this one was restored elsewhere, and

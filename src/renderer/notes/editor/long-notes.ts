@@ -36,7 +36,7 @@ export const longNotes = Extension.create({
         props: {
           handleKeyDown(view, { key, ctrlKey, metaKey }) {
             // The browser moves the cursor only through text that it has laid out: lay out the rest.
-            if ((ctrlKey || metaKey) && FAR_KEYS.includes(key)) drawWholeNote(view.dom)
+            if ((ctrlKey || metaKey) && FAR_KEYS.includes(key)) layOutWholeNote(view.dom)
           },
         },
       }),
@@ -45,6 +45,6 @@ export const longNotes = Extension.create({
 })
 
 /** Has the browser lay out all of a long note until the next change, to measure where a part of it is. */
-export function drawWholeNote(text: HTMLElement): void {
+export function layOutWholeNote(text: HTMLElement): void {
   text.removeAttribute(MARK)
 }

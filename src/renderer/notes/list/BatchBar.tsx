@@ -1,6 +1,6 @@
 import type { NoteEntry } from '#shared/notes/records'
 import { useI18n } from '../../base/i18n'
-import { useIsListWhole } from '../../base/snapshots'
+import { useIsListComplete } from '../../base/snapshots'
 import { Button } from '../../widgets/Button'
 import { SelectionBar } from '../../widgets/SelectionBar'
 import type { NotesPageState, NotesPageStore } from '../page-state'
@@ -20,7 +20,7 @@ interface BatchBarProps {
 /** Toolbar for the selected notes: exports or deletes them. */
 export function BatchBar({ state, store, actions, found, notes, selected }: BatchBarProps) {
   const { t } = useI18n()
-  const isWhole = useIsListWhole('notes', true)
+  const isWhole = useIsListComplete('notes', true)
   const isExporting = state.transfer.phase === 'exporting'
   const byId = new Map(notes.map(note => [note.sessionId, note]))
   const selectedNotes = [...selected].flatMap(id => byId.get(id) ?? [])

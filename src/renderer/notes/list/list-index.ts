@@ -1,7 +1,7 @@
 import type { NoteColorTag } from '#shared/notes/colors'
 import type { NoteEntry } from '#shared/notes/records'
 import { noteExcerpt, notePlainText, noteTitleLine } from '../../note-text/plain-text'
-import { keptRecords } from '../../widgets/kept-records'
+import { cachedRecords } from '../../widgets/kept-records'
 
 /** A note with the values that the list shows, searches and sorts by. */
 export class NoteListRecord {
@@ -96,7 +96,7 @@ function dateFormat(locale: string): Intl.DateTimeFormat {
   return latestFormat.format
 }
 
-export const buildNoteListRecords = keptRecords(
+export const buildNoteListRecords = cachedRecords(
   (entry: NoteEntry, locale) => new NoteListRecord(entry, locale),
 )
 

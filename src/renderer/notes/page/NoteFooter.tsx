@@ -12,7 +12,7 @@ import type { NoteEditorMode } from '../saving/useNoteEditorMode'
 import { EDITOR_MODE_LOOKS, editorModeItems } from './editor-modes'
 import { NoteToolbarMenu } from './NoteToolbarMenu'
 import { noteBody, noteCharCount } from './note-facts'
-import { useTextAtRest } from './useTextAtRest'
+import { useTextAfterPause } from './useTextAtRest'
 import './NoteFooter.css'
 
 interface NoteFooterProps {
@@ -28,7 +28,7 @@ export function NoteFooter(props: NoteFooterProps) {
   const { note, isInTrash, mode, isAiAtWork, onChangeColor, onChangeMode } = props
   const { t } = useI18n()
   const folderName = useSnapshot(({ folders }) => folders.find(({ id }) => id === note.folderId)?.name)
-  const body = useTextAtRest(noteBody(note))
+  const body = useTextAfterPause(noteBody(note))
   const count = useMemo(() => noteCharCount(body), [body])
   return (
     <footer className="note-footer">

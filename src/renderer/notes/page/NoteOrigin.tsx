@@ -7,7 +7,7 @@ import { useSelected } from '../../base/useSelected'
 import { RecordingPlayer } from '../../recordings/RecordingPlayer'
 import { Button } from '../../widgets/Button'
 import type { NotesPageStore } from '../page-state'
-import { useTextAtRest } from './useTextAtRest'
+import { useTextAfterPause } from './useTextAtRest'
 import './NoteOrigin.css'
 
 interface NoteOriginProps {
@@ -21,7 +21,7 @@ export function NoteOrigin({ note, isInTrash, store }: NoteOriginProps) {
   const { t } = useI18n()
   const isRawShown = useSelected(store, ({ surface }) => surface.mode === 'editor' && surface.showRaw)
   const { rawText } = note
-  const finalText = useTextAtRest(note.finalText)
+  const finalText = useTextAfterPause(note.finalText)
   const hasOtherWords = useMemo(
     () => rawText !== '' && rawText.trim() !== htmlToPlainText(finalText),
     [rawText, finalText],

@@ -20,7 +20,7 @@ import { NoteHeader } from './NoteHeader'
 import { NoteOrigin } from './NoteOrigin'
 import { NoteText } from './NoteText'
 import { NoteTools } from './NoteTools'
-import { holdsNote, noteSurface } from './note-surface'
+import { isNoteLocked, noteSurface } from './note-surface'
 import { TrashTools } from './TrashTools'
 import { readPlace, type TextPlace } from './text-place'
 import { useNoteAssistant } from './useNoteAssistant'
@@ -51,7 +51,7 @@ function OpenNote({ note, view, store, actions, editors }: NotePageProps) {
   const { copied, transfer } = useSelected(store, ({ copied, transfer }) => ({ copied, transfer }))
 
   const correction = useInlineCorrection()
-  const isAiAtWork = holdsNote(correction)
+  const isAiAtWork = isNoteLocked(correction)
   /** AI has failed or changed nothing, and the bar above the text says so. */
   const isMessageShown = correction.status !== 'idle' && !isAiAtWork
   const save = useNoteSave(sessionId)

@@ -15,7 +15,7 @@ import type { OpenEditor } from '../editor/open-editor'
 import { beginWriting } from './begin-writing'
 import { noteBody } from './note-facts'
 import type { NoteSurface } from './note-surface'
-import { goOnWriting, type TextPlace } from './text-place'
+import { restorePlace, type TextPlace } from './text-place'
 import { useSourceText } from './useSourceText'
 
 interface NoteTextProps extends Omit<ComponentProps<typeof NoteEditor>, 'sessionId' | 'content'> {
@@ -38,7 +38,7 @@ export function NoteText(props: NoteTextProps) {
   const source = useSourceText({ note, content, text, isShown: isSource })
 
   const goOn = useEffectEvent(() => {
-    if (text) goOnWriting(text.editor, place.current)
+    if (text) restorePlace(text.editor, place.current)
     place.current = null
   })
   const isSourceShown = source !== null

@@ -21,7 +21,7 @@ export function noteSurface(work: AiWork, mode: NoteEditorMode): NoteSurface {
 }
 
 /** Whether the note is locked: while AI is writing, and until the user has decided about the result. */
-export function holdsNote(work: AiWork): boolean {
+export function isNoteLocked(work: AiWork): boolean {
   return work.status === 'loading' || (work.status === 'done' && hasNewText(work))
 }
 

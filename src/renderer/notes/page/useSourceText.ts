@@ -49,9 +49,9 @@ export function useSourceText({ note, content, text, isShown }: SourceOptions) {
   useLayoutEffect(() => {
     if (!source || !text || isComposing) return
     // A change from elsewhere waits while the user's Markdown can't be converted.
-    if (text.sync.isNews(content) && !handOver(source, text)) return
+    if (text.sync.isFromElsewhere(content) && !handOver(source, text)) return
     const { doc } = text.editor.state
-    if (!text.sync.takeIn(content)) return
+    if (!text.sync.applyStored(content)) return
     const queue = getNoteSaveQueue()
     // A blank that was typed at the end doesn't change the editor's text, but has put the old text into the
     // save queue: replace the text there.

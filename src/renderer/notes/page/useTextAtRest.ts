@@ -5,7 +5,7 @@ const LONG_TEXT_CHARS = 10_000
 const REST_MS = 600
 
 /** The text for a word count or the like. A long text stays the old one until the user pauses typing. */
-export function useTextAtRest(text: string): string {
+export function useTextAfterPause(text: string): string {
   const [rested, setRested] = useState(text)
   const isWaiting = text.length > LONG_TEXT_CHARS && text !== rested
   useEffect(() => {

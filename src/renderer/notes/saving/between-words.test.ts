@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { waitForWords } from './between-words'
+import { whenNotTyping } from './between-words'
 
 beforeEach(() => {
   vi.useFakeTimers()
@@ -12,7 +12,7 @@ afterEach(() => {
 
 test('a text is saved after the user has composed a word, or after 10 s at the latest', async () => {
   const page = new EventTarget()
-  const whenIdle = waitForWords(page)
+  const whenIdle = whenNotTyping(page)
   const steps: string[] = []
   const store = () => steps.push('stored')
   page.addEventListener('compositionend', () => setTimeout(() => steps.push('brought in')))

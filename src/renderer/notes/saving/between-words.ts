@@ -7,7 +7,7 @@ const LONGEST_WORD_MS = 10_000
  * word is composed in an input method: a change from elsewhere enters the text only after the word, and
  * saving before that would overwrite it.
  */
-export function waitForWords(page: EventTarget): (run: () => void) => void {
+export function whenNotTyping(page: EventTarget): (run: () => void) => void {
   let word = Promise.resolve()
   page.addEventListener('compositionstart', () => {
     word = new Promise(end => {

@@ -2,7 +2,7 @@ import { NOTE_NOT_FOUND } from '#shared/notes/requests'
 import { getDesktopApi } from '../../base/bridge/desktop-api'
 import { registerDraftFlusher } from '../../base/bridge/draft-flushers'
 import { isEmptyNote } from '../../note-text/plain-text'
-import { waitForWords } from './between-words'
+import { whenNotTyping } from './between-words'
 
 /** The unsaved text of a note, or "clean" when everything is saved. */
 export type NoteSaveSession = { kind: 'clean' } | UnsavedNoteText
@@ -39,7 +39,7 @@ interface Waiter {
   resolve: () => void
   reject: (error: unknown) => void
   /** Whether this waiter is rejected at the first failure, not only after the last quick retry. */
-  isInHurry: boolean
+  failsFast: boolean
 }
 
 interface Draft {
@@ -107,11 +107,11 @@ export class NoteSaveQueue {
    * when it can't be written or its Markdown can't be converted (the message is an `UnreadableReason` then).
    * The text stays in the queue.
    */
-  flush(sessionId: string, { isInHurry = false } = {}): Promise<void> {
+  flush(sessionId: string, { failsFast = false } = {}): Promise<void> {
     const draft = this.#drafts.get(sessionId)
     if (!draft) return Promise.resolve()
     return new Promise((resolve, reject) => {
-      draft.waiters.push({ resolve, reject, isInHurry })
+      draft.waiters.push({ resolve, reject, failsFast })
       void this.#writeNow(sessionId)
     })
   }
@@ -132,7 +132,7 @@ export class NoteSaveQueue {
       }
     }
     const outcomes = await Promise.allSettled(
-      [...this.#drafts.keys()].map(id => this.flush(id, { isInHurry: true })),
+      [...this.#drafts.keys()].map(id => this.flush(id, { failsFast: true })),
     )
     const failures = outcomes.flatMap(outcome => (outcome.status === 'rejected' ? [outcome.reason] : []))
     const unsaved = failures.filter(error => !isNoteMissing(error))
@@ -173,7 +173,7 @@ export class NoteSaveQueue {
   #keepForLater(sessionId: string, draft: Draft, error: unknown): void {
     draft.isWithoutNote = isNoteMissing(error)
     const retryDelay = draft.isWithoutNote ? undefined : NOTE_SAVE_RETRY_DELAYS_MS[draft.failures]
-    rejectWaiters(draft, error, ({ isInHurry }) => isInHurry || retryDelay === undefined)
+    rejectWaiters(draft, error, ({ failsFast }) => failsFast || retryDelay === undefined)
     if (draft.isWithoutNote) return
     draft.failures += 1
     this.#writeWithin(retryDelay ?? PATIENT_RETRY_DELAY_MS, sessionId)
@@ -241,7 +241,7 @@ let queue: NoteSaveQueue | undefined
 /** The page's save queue. It runs on behind other screens, and saves everything before the page ends. */
 export function getNoteSaveQueue(): NoteSaveQueue {
   if (!queue) {
-    const created = new NoteSaveQueue(note => getDesktopApi()!.updateNoteText(note), waitForWords(window))
+    const created = new NoteSaveQueue(note => getDesktopApi()!.updateNoteText(note), whenNotTyping(window))
     registerDraftFlusher(isPageEnding => (isPageEnding ? created.flushAll() : created.resume()))
     addEventListener('beforeunload', () => void created.flushAll().catch(() => {}))
     queue = created

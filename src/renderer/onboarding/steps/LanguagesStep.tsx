@@ -11,7 +11,8 @@ export function LanguagesStep() {
   const { t } = useI18n()
   const draft = useSettingsDraft()
   const { speechLanguage, translationTargetLanguage, translationActionHotkey } = useSettings(all => all)
-  const store = (change: Partial<UserSettings>) => void draft.store(settings => ({ ...settings, ...change }))
+  const store = (change: Partial<UserSettings>) =>
+    void draft.editAndSave(settings => ({ ...settings, ...change }))
   const [spoken, translated] = [t('识别语言'), t('翻译成')]
   return (
     <>

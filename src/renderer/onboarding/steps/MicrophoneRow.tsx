@@ -14,7 +14,7 @@ import './MicrophoneRow.css'
 
 /** A level above this counts as speech. A quiet room stays below it. */
 const HEARD_LEVEL = 0.2
-const PATIENCE_SECONDS = 6
+const SILENCE_HINT_SECONDS = 6
 
 const SILENCE = new Array<number>(MIC_TEST_BARS).fill(0)
 
@@ -76,6 +76,6 @@ function useMicrophoneLevel(deviceId: string): MicTestState {
 
 function adviceOf(state: MicTestState, t: Translate): string {
   if (state.phase === 'error') return t(state.message)
-  const isSilent = state.phase === 'running' && state.secondsLeft <= MIC_TEST_SECONDS - PATIENCE_SECONDS
+  const isSilent = state.phase === 'running' && state.secondsLeft <= MIC_TEST_SECONDS - SILENCE_HINT_SECONDS
   return isSilent ? t('还没有听到声音，请检查系统的声音设置。') : t('说句话试试')
 }

@@ -1,4 +1,4 @@
-import { stepOf, swing, type WaveColumn } from '../../widgets/hud/level-wave'
+import { moveColumns, stepOf, type WaveColumn } from '../../widgets/hud/level-wave'
 import { moveDots, poseDots } from '../../widgets/hud/wave-dots'
 import { isWindowIdle, subscribeWindowActivity } from '../../widgets/window-activity'
 
@@ -12,14 +12,17 @@ export interface SpeakingWave {
   columns: WaveColumn[]
 }
 
-export const FIRST_WORDS: SpeakingWave = {
+export const INITIAL_WAVE: SpeakingWave = {
   seconds: 0.85,
   level: 0,
   columns: POSE.map(() => ({ lead: 0, echo: 0 })),
 }
 
 /** The wave `elapsedMs` later, as if the user kept speaking. */
-export function speakOn({ seconds: before, columns }: SpeakingWave, elapsedMs: number): SpeakingWave {
+export function nextSpeakingWave(
+  { seconds: before, columns }: SpeakingWave,
+  elapsedMs: number,
+): SpeakingWave {
   const step = stepOf(elapsedMs)
   const seconds = before + step / 1000
   const loudness =
@@ -28,7 +31,7 @@ export function speakOn({ seconds: before, columns }: SpeakingWave, elapsedMs: n
     0.12 * Math.sin(5.9 * seconds + 1.15) +
     0.06 * Math.cos(9.7 * seconds)
   const level = Math.min(0.98, Math.max(0.38, loudness))
-  return { seconds, level, columns: swing(columns, seconds, level * REACH, step) }
+  return { seconds, level, columns: moveColumns(columns, seconds, level * REACH, step) }
 }
 
 /** Moves the dots of all previews alike while the user works in this window. Returns the stop function. */
@@ -36,11 +39,11 @@ export function previewSpeaking(waves: HTMLElement[]): () => void {
   for (const wave of waves) poseDots(wave, POSE)
   if (matchMedia('(prefers-reduced-motion: reduce)').matches) return () => {}
 
-  let state = FIRST_WORDS
+  let state = INITIAL_WAVE
   let frame = 0
   let lastFrameAt = 0
   const draw = (now: number) => {
-    state = speakOn(state, now - lastFrameAt)
+    state = nextSpeakingWave(state, now - lastFrameAt)
     lastFrameAt = now
     for (const wave of waves) moveDots(wave, state.columns, state.level)
     frame = requestAnimationFrame(draw)

@@ -20,7 +20,7 @@ export default function DealerWorkspaceRoot() {
 
 function DealerWorkspaceWindow() {
   useThemePreference(useSnapshot(({ settings }) => settings.theme))
-  useSettleAnswer()
+  useReportPanePainted()
   return (
     <>
       <DealerWorkspaceView />
@@ -30,7 +30,7 @@ function DealerWorkspaceWindow() {
 }
 
 /** Reports that a dragged pane is painted in its new place: then the helper process shows its site again. */
-function useSettleAnswer(): void {
+function useReportPanePainted(): void {
   const api = useDesktopApi()
   const answered = useRef(0)
   const token = useSnapshot(({ dealer }) => (dealer.liftedSourceId ? 0 : (dealer.settleHandoffToken ?? 0)))

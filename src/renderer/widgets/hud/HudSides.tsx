@@ -23,7 +23,7 @@ export function HudStopButton() {
 }
 
 /** A picture of the stop button, for previews of the HUD. */
-export function HudStopPicture() {
+export function HudStopPreview() {
   return (
     <span className="hud-side hud-side--button">
       <StopIcon />
@@ -32,7 +32,7 @@ export function HudStopPicture() {
 }
 
 /** Replaces the stop button after the recording, or when only the page that started a dictation stops it. */
-export function HudStopMark() {
+export function HudStopIcon() {
   return (
     <span className="hud-side" aria-hidden>
       <StopIcon />

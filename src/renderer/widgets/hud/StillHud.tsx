@@ -1,7 +1,7 @@
 import type { HotkeySettings } from '#shared/hotkeys/action-hotkeys'
 import { HudActionBar } from './HudActionBar'
 import { HudPill } from './HudPill'
-import { HudSpacer, HudStopPicture } from './HudSides'
+import { HudSpacer, HudStopPreview } from './HudSides'
 import { HudTray } from './HudTray'
 import { HudWave } from './HudWave'
 
@@ -9,7 +9,7 @@ import { HudWave } from './HudWave'
 export function StillHud({ settings }: { settings: HotkeySettings }) {
   return (
     <>
-      <HudPill visualState="recording" left={<HudStopPicture />} right={<HudSpacer />}>
+      <HudPill visualState="recording" left={<HudStopPreview />} right={<HudSpacer />}>
         <HudWave />
       </HudPill>
       <HudTray isActive>

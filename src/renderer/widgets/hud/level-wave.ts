@@ -54,14 +54,19 @@ export function nextWave(
     wave.level + (target - wave.level) * (1 - (target > wave.level ? 0.64 : 0.82) ** (step / FRAME_MS))
   const time = wave.time + (step / 1000) * (wantsLessMotion ? 0.45 : 1)
   const reach = shapedLevel(level) * (wantsLessMotion ? REACH_WITH_LESS_MOTION : REACH)
-  return { level, time, columns: swing(wave.columns, time, reach, step) }
+  return { level, time, columns: moveColumns(wave.columns, time, reach, step) }
 }
 
 /** The time by which the wave advances, limited so that the dots don't jump after a pause in rendering. */
 export const stepOf = (elapsedMs: number) => Math.min(LONGEST_STEP_MS, Math.max(0, elapsedMs))
 
 /** The positions of the dots at `time`, which is `stepMs` after the positions in `columns`. */
-export function swing(columns: WaveColumn[], time: number, reach: number, stepMs: number): WaveColumn[] {
+export function moveColumns(
+  columns: WaveColumn[],
+  time: number,
+  reach: number,
+  stepMs: number,
+): WaveColumn[] {
   const lag = 0.78 ** (stepMs / FRAME_MS)
   return WAVE_COLUMNS.map(({ frequency, phase, amplitude }, index) => {
     const height = Math.sin(time * frequency + phase)
