@@ -6,8 +6,8 @@ import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { LocalDatabase } from '../src/main/database/connection'
 import { FILLED, fillAccount, NOTES } from './filled-account'
 import { type Measurement, median } from './measurement'
+import { ScreenWatcher } from './screen-watcher'
 import { isReadable } from './start'
-import { ScreenWatcher } from './witness'
 
 const ROUNDS = 15
 const LIMIT = 150

@@ -4,7 +4,7 @@ import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { DictatingUser } from '../test/support/dictating-user'
 import { type Measurement, median } from './measurement'
 import { NoiseClock, toSamples } from './noise-clock'
-import { ScreenWatcher } from './witness'
+import { ScreenWatcher } from './screen-watcher'
 
 const ROUNDS = 9
 const KEY = 'CommandOrControl+Shift+Space'

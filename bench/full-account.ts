@@ -8,8 +8,8 @@ import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { LocalDatabase } from '../src/main/database/connection'
 import { FILLED, fillAccount } from './filled-account'
 import { compare, type Measurement } from './measurement'
+import { ScreenWatcher } from './screen-watcher'
 import { isReadable, TEXT } from './start'
-import { ScreenWatcher } from './witness'
 
 const STARTS = 5
 const REQUESTS = 15

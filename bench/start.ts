@@ -5,7 +5,7 @@ import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
 import { launchBareBrowser } from './bare-browser'
 import { type Measurement, median, takeTurns } from './measurement'
 import { readMilestones } from './milestones'
-import { ScreenWatcher } from './witness'
+import { ScreenWatcher } from './screen-watcher'
 
 const ROUNDS = 7
 const MOST_TIMES_BARE = 2

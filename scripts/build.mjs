@@ -7,7 +7,7 @@ import path from 'node:path'
 import { fileURLToPath } from 'node:url'
 import { openSourceNotices } from './open-source-notices.mjs'
 import { PACKAGES_OUTSIDE } from './packages-outside.mjs'
-import { takeLock } from './turn.mjs'
+import { takeLock } from './start-lock.mjs'
 
 // Tests set another NODE_ENV, but a build that they start must be the one that users get.
 process.env.NODE_ENV = 'production'

@@ -6,8 +6,8 @@ import { once } from 'node:events'
 import { accessSync, constants, existsSync, readFileSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { fileURLToPath } from 'node:url'
+import { takeLock } from './start-lock.mjs'
 import { TO_SHOW_WINDOWS, TO_START } from './system-packages.mjs'
-import { takeLock } from './turn.mjs'
 
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)))
 

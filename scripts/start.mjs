@@ -9,7 +9,7 @@ import { parseArgs } from 'node:util'
 import { followSources, READABLE_BUILD } from './follow-sources.mjs'
 import { enterMenu } from './menu-entries.mjs'
 import { readDuration } from './recording.mjs'
-import { takeLock, tryLock } from './turn.mjs'
+import { takeLock, tryLock } from './start-lock.mjs'
 
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)))
 

@@ -3,7 +3,7 @@ import { watchDismissal } from '../../x11/dismissal'
 import { isInsideWayland } from '../../x11/wayland'
 import type { Rectangle } from '../contract'
 import { OverlayOutline } from './overlay-outline'
-import { WaylandFocus } from './wayland-keys'
+import { WaylandFocus } from './wayland-focus'
 import type { FrameState } from './window-frame'
 import { type FrameDisplay, X11Frame } from './x11-frame'
 

@@ -12,10 +12,10 @@ import type {
 import type { InputWatch } from './input-watch'
 import type { Paste } from './paste'
 import { UNKNOWN_APPLICATION } from './paste-keys'
+import type { ReportedText } from './reported-text'
 import type { SelectedText } from './selected-text'
 import { describeTarget, readFocusToken, UNKNOWN_TARGET } from './targets'
 import { asName, continueText, type TextAtCursor } from './text-at-cursor'
-import type { ReportedText } from './told-text'
 import type { KeyPresser } from './typist'
 import { type ApplicationWindow, isKnownAs, type Windows } from './windows'
 

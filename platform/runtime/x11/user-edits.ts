@@ -1,8 +1,8 @@
 import { formatHotkey } from '#shared/hotkeys/grammar'
 import type { Keyboard } from '../../x11/keyboard'
 import type { KeyPress } from './input-watch'
+import type { MouseSelection } from './mouse-selection'
 import type { SelectedText } from './selected-text'
-import type { MouseSelection } from './selecting-hand'
 import type { TextAtCursor } from './text-at-cursor'
 import type { ApplicationWindow } from './windows'
 

@@ -14,8 +14,8 @@ import { mainState } from '../base/state'
 import { isWindowAlive } from '../base/windows/recovery'
 import type { RuntimeClient } from '../runtime/client'
 import type { CapsuleTransitionRecord } from '../telemetry/capsule-fields'
+import { findInsertionTarget, type InsertionTarget } from './insertion-target'
 import { CapsuleWindowHost } from './window-host'
-import { findInsertionTarget, type InsertionTarget } from './writing-place'
 
 const OPENED_AFTER_MS = 400
 const BLUR_PATIENCE_MS = 150

@@ -1,7 +1,7 @@
 import { existsSync, readdirSync, readFileSync } from 'node:fs'
 import path from 'node:path'
 import type { Database } from 'better-sqlite3'
-import { backUpBeforeMigration } from './former-file'
+import { backUpBeforeMigration } from './migration-backup'
 
 export interface MigrationResult {
   from: number

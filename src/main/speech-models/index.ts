@@ -15,7 +15,7 @@ import { currentAddress } from '../base/service-origin'
 import { mainState } from '../base/state'
 import type { SettingsStore } from '../settings/settings-store'
 import { type LateTextServices, LateTexts } from './late-texts'
-import { isDownloading, ModelStateFeed } from './model-news'
+import { isDownloading, ModelStateFeed } from './model-state-feed'
 
 /** Delay before the next attempt after a lost connection. By then, a crashed local back end is restarted. */
 const BEFORE_NEXT_TRY_MS = 2_000

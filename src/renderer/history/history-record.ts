@@ -1,6 +1,6 @@
 import type { HistoryEntry } from '#shared/history/records'
 import { htmlToText } from '#shared/text/html-to-text'
-import { cachedRecords } from '../widgets/kept-records'
+import { cachedRecords } from '../widgets/cached-records'
 import { dateLabels } from './date-labels'
 
 /** A history entry with the values that the screen shows, searches and sorts by. */

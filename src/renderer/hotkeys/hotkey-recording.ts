@@ -6,7 +6,7 @@ import { checkHotkey, type HotkeyVerdict, isTypingHotkey } from '#shared/hotkeys
 import type { PageEvents } from '#shared/ipc/messages'
 import type { PrintedKeys } from './printed-keys'
 import { acceleratorFromKeyEvent, LoneModifier, type PressedKey } from './recorder-keys'
-import { resumeHotkeys, type SilencingApi, suspendHotkeys } from './silent-hotkeys'
+import { resumeHotkeys, type SilencingApi, suspendHotkeys } from './suspend-hotkeys'
 
 /** On macOS, a single key is recorded when it is released, or when it was held this long. */
 const SINGLE_KEY_HOLD_MS = 700

@@ -1,5 +1,5 @@
 import type { ReactNode } from 'react'
-import { useDemoPlays } from './useIsWatched'
+import { useDemoPlays } from './useDemoPlays'
 import './DemoStage.css'
 
 /** A frame for animated demonstrations. While the user isn't watching, they show their last frame. */

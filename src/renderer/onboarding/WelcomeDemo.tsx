@@ -2,7 +2,7 @@ import type { CSSProperties } from 'react'
 import { useI18n } from '../base/i18n'
 import { useSettings } from '../base/settings-draft/settings'
 import { OnboardingDemoHud } from './OnboardingDemoHud'
-import { useDemoPlays } from './useIsWatched'
+import { useDemoPlays } from './useDemoPlays'
 import { welcomeKeys } from './welcome-keys'
 import './WelcomeDemo.css'
 

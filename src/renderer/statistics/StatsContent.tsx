@@ -1,6 +1,6 @@
 import type { DictationStats } from '#shared/statistics/records'
 import { useI18n } from '../base/i18n'
-import { KEYBOARD_FOCUS_RING } from '../widgets/keyboard-frame'
+import { KEYBOARD_FOCUS_RING } from '../widgets/keyboard-focus-ring'
 import { Tooltip } from '../widgets/Tooltip'
 import { ActivityHeatmap } from './ActivityHeatmap'
 import { activityFigures, type Figure, keyFigures, NO_TOTALS } from './figures'

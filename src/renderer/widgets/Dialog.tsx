@@ -2,7 +2,7 @@ import { Dialog as DialogParts } from 'radix-ui'
 import { type ReactNode, type RefObject, useRef, useState } from 'react'
 import { classNames } from './class-names'
 import { FloatingLayer } from './floating-layer'
-import { KEYBOARD_FOCUS_RING } from './keyboard-frame'
+import { KEYBOARD_FOCUS_RING } from './keyboard-focus-ring'
 import './Dialog.css'
 
 interface DialogProps {

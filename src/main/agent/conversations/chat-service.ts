@@ -10,11 +10,11 @@ import { type AgentAnswer, type AgentRuntime, type EarlierMessage, NuvVantuRunti
 import { AnnouncedRecords } from './announced-records'
 import type { ConversationApi } from './conversation-api'
 import { ConversationSync } from './conversation-sync'
+import { earlierMessages } from './earlier-messages'
 import { prepareTurn, type TurnSources } from './prepare-turn'
 import { AgentQuestions } from './questions'
 import { closeRun } from './reconcile'
 import type { ConversationRecordStore } from './record-store'
-import { earlierMessages } from './said-before'
 import { TurnTimeline } from './timeline'
 
 /**

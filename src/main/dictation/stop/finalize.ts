@@ -14,8 +14,8 @@ import { finishEmptyResult, finishSilence, finishWithoutTranscript } from '../en
 import { releaseCaptureEarly } from '../sound/release-capture'
 import type { StopMoment, StoppedDictation } from '../stopped-dictation'
 import { makeText } from './make-text'
+import { prepareStoppedDictation } from './prepare-stopped-dictation'
 import { classifyTranscript, hasWords } from './result-rules'
-import { prepareStoppedDictation } from './stop-modes'
 import { endWithFailure, fatalStopError, NOTHING_SAID, recoverOrFail } from './stop-recovery'
 import { requestResult } from './stop-request'
 

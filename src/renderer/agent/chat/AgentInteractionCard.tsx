@@ -6,7 +6,7 @@ import { PlainButton } from '../../widgets/Button'
 import { IconButton } from '../../widgets/IconButton'
 import { subAgentName } from '../trace/sub-agent-name'
 import type { InteractionItem } from './turns'
-import { useAnswerKeys } from './useDeliberateKeys'
+import { useAnswerKeys } from './useAnswerKeys'
 import './AgentInteractionCard.css'
 
 /** Keys that answer a question: one for each of its options, at most 9, and the next one to cancel. */

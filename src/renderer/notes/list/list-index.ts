@@ -1,7 +1,7 @@
 import type { NoteColorTag } from '#shared/notes/colors'
 import type { NoteEntry } from '#shared/notes/records'
 import { noteExcerpt, notePlainText, noteTitleLine } from '../../note-text/plain-text'
-import { cachedRecords } from '../../widgets/kept-records'
+import { cachedRecords } from '../../widgets/cached-records'
 
 /** A note with the values that the list shows, searches and sorts by. */
 export class NoteListRecord {

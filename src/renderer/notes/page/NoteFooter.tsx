@@ -12,7 +12,7 @@ import type { NoteEditorMode } from '../saving/useNoteEditorMode'
 import { EDITOR_MODE_LOOKS, editorModeItems } from './editor-modes'
 import { NoteToolbarMenu } from './NoteToolbarMenu'
 import { noteBody, noteCharCount } from './note-facts'
-import { useTextAfterPause } from './useTextAtRest'
+import { useTextAfterPause } from './useTextAfterPause'
 import './NoteFooter.css'
 
 interface NoteFooterProps {

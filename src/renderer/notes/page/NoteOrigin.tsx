@@ -7,7 +7,7 @@ import { useSelected } from '../../base/useSelected'
 import { RecordingPlayer } from '../../recordings/RecordingPlayer'
 import { Button } from '../../widgets/Button'
 import type { NotesPageStore } from '../page-state'
-import { useTextAfterPause } from './useTextAtRest'
+import { useTextAfterPause } from './useTextAfterPause'
 import './NoteOrigin.css'
 
 interface NoteOriginProps {

@@ -2,7 +2,7 @@ import { NOTE_NOT_FOUND } from '#shared/notes/requests'
 import { getDesktopApi } from '../../base/bridge/desktop-api'
 import { registerDraftFlusher } from '../../base/bridge/draft-flushers'
 import { isEmptyNote } from '../../note-text/plain-text'
-import { whenNotTyping } from './between-words'
+import { whenNotTyping } from './when-not-typing'
 
 /** The unsaved text of a note, or "clean" when everything is saved. */
 export type NoteSaveSession = { kind: 'clean' } | UnsavedNoteText

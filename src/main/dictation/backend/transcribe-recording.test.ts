@@ -2,7 +2,7 @@ import { expect, test } from 'vitest'
 import type { ReplayReply, ReplayRequest } from '#shared/runtime/requests'
 import { DEFAULT_SETTINGS } from '#shared/settings/schema'
 import { realtimeAsrSessionSchema } from './realtime-session'
-import { transcribeRecording } from './understand-recording'
+import { transcribeRecording } from './transcribe-recording'
 
 const session = realtimeAsrSessionSchema.parse({
   session_token: 'token',

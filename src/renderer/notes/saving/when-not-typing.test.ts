@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest'
-import { whenNotTyping } from './between-words'
+import { whenNotTyping } from './when-not-typing'
 
 beforeEach(() => {
   vi.useFakeTimers()
