@@ -48,17 +48,17 @@ export async function measureCapsule(): Promise<Measurement[]> {
     const editor = await desktop.openEditor()
     await desktop.run('xdotool', 'windowmove', String(editor.windowId), '0', '0')
     await desktop.run('xdotool', 'windowsize', String(editor.windowId), '100%', '100%')
-    const witness = await ScreenWatcher.open(desktop)
+    const watcher = await ScreenWatcher.open(desktop)
     const times = []
     for (let round = 0; round < ROUNDS; round++) {
-      await witness.settled(PANEL)
-      const pressed = witness.press(KEY)
-      times.push((await witness.when('there are notes', PANEL, isReadable)) - pressed)
-      await witness.settled(PANEL)
-      witness.press(KEY)
-      await witness.when('they are gone', PANEL, pixels => !isReadable(pixels))
+      await watcher.settled(PANEL)
+      const pressed = watcher.press(KEY)
+      times.push((await watcher.when('there are notes', PANEL, isReadable)) - pressed)
+      await watcher.settled(PANEL)
+      watcher.press(KEY)
+      await watcher.when('they are gone', PANEL, pixels => !isReadable(pixels))
     }
-    witness.close()
+    watcher.close()
     await application.quit()
     const value = median(times)
     const name = `key released to the capsule’s notes on screen, ${FILLED}`

@@ -22,15 +22,15 @@ const FIRST_LINE = { x: 30, y: 50, width: 200, height: 60 }
  */
 export async function measureDictation(): Promise<Measurement[]> {
   const user = await DictatingUser.start()
-  const witness = await ScreenWatcher.open(user.desktop)
+  const watcher = await ScreenWatcher.open(user.desktop)
   // `FIRST_LINE` expects the editor in the corner, but the window manager may have put it anywhere.
   await user.desktop.run('xdotool', 'windowmove', String(user.editor.windowId), '0', '0')
   try {
     const starts = []
     const ends = []
     for (let round = 0; round < ROUNDS; round++) {
-      starts.push(await timeStart(user, witness))
-      ends.push(await timeEnd(user, witness))
+      starts.push(await timeStart(user, watcher))
+      ends.push(await timeEnd(user, watcher))
     }
     return [
       measurement(
@@ -46,7 +46,7 @@ export async function measureDictation(): Promise<Measurement[]> {
       measurement('second press to text in the editor, less the back end’s own time', ends, 150),
     ]
   } finally {
-    witness.close()
+    watcher.close()
     await user.leave()
   }
 }
@@ -56,14 +56,14 @@ function measurement(name: string, times: number[], limit: number): Measurement 
   return { name, value, unit: 'ms', aim: `under ${limit}`, met: value < limit }
 }
 
-async function timeStart(user: DictatingUser, witness: ScreenWatcher) {
-  const before = await witness.settled(HUD)
+async function timeStart(user: DictatingUser, watcher: ScreenWatcher) {
+  const before = await watcher.settled(HUD)
   const clock = await NoiseClock.start(user.desktop)
-  const released = witness.press(KEY)
-  const shown = await witness.when('the HUD is there', HUD, pixels => !pixels.equals(before))
+  const released = watcher.press(KEY)
+  const shown = await watcher.when('the HUD is there', HUD, pixels => !pixels.equals(before))
   const recording = await waitUntil('the recording has begun', () => readRunningRecording(user))
   const heard = clock.momentOf(recording)
-  witness.press('Escape')
+  watcher.press('Escape')
   clock.stop()
   await waitUntil('the dictation is over', async () => !(await user.snapshot()).activeSession)
   return { sound: heard - released, hud: shown - released }
@@ -80,14 +80,14 @@ async function readRunningRecording({ application }: DictatingUser): Promise<Int
  * Measures the time from the second press to the text in the editor, without the back end's time for
  * recognition and polish.
  */
-async function timeEnd(user: DictatingUser, witness: ScreenWatcher): Promise<number> {
+async function timeEnd(user: DictatingUser, watcher: ScreenWatcher): Promise<number> {
   const served = (await readServiceTimes(user)).length
   await user.editor.focus()
   await user.desktop.press('ctrl+a', 'Delete')
   await user.beginToSpeak('we meet at three')
-  const empty = await witness.settled(FIRST_LINE)
-  const released = witness.press(KEY)
-  const written = await witness.when('the text is there', FIRST_LINE, pixels => !pixels.equals(empty))
+  const empty = await watcher.settled(FIRST_LINE)
+  const released = watcher.press(KEY)
+  const written = await watcher.when('the text is there', FIRST_LINE, pixels => !pixels.equals(empty))
   await waitUntil('the dictation is over', async () => !(await user.snapshot()).activeSession)
   const serviceTime = await waitUntil(
     'the back end’s time is in the log',

@@ -52,22 +52,22 @@ function measurement(what: string, times: number, most: number): Measurement {
 }
 
 async function compareStarts(desktop: VirtualDesktop, full: string, empty: string): Promise<number> {
-  const witness = await ScreenWatcher.open(desktop)
+  const watcher = await ScreenWatcher.open(desktop)
   const timeStart = (userData: string) => async () => {
     const start = performance.now()
     const { process } = launchApplication(desktop, { userData })
-    const painted = await witness.when('there is text', TEXT, isReadable)
+    const painted = await watcher.when('there is text', TEXT, isReadable)
     const ended = once(process, 'exit')
     process.kill()
     await ended
-    await witness.when('the window is gone', TEXT, pixels => !isReadable(pixels))
+    await watcher.when('the window is gone', TEXT, pixels => !isReadable(pixels))
     return painted - start
   }
   // The first start with each folder also creates a browser profile, so it isn't measured.
   await timeStart(full)()
   await timeStart(empty)()
   const [fullTime, emptyTime] = await compare(STARTS, timeStart(full), timeStart(empty))
-  witness.close()
+  watcher.close()
   return fullTime! / emptyTime!
 }
 

@@ -26,16 +26,16 @@ export const TEXT = { x: 200, y: 200, width: 350, height: 400 }
  */
 export async function measureStart(): Promise<Measurement[]> {
   const desktop = await VirtualDesktop.start()
-  const witness = await ScreenWatcher.open(desktop)
+  const watcher = await ScreenWatcher.open(desktop)
   /** Waits for the window, ends the program and returns how long each step of its start took. */
   const time = async (program: ChildProcess, profile?: string) => {
     const start = performance.now()
-    const painted = await witness.when('there is text', TEXT, isReadable)
+    const painted = await watcher.when('there is text', TEXT, isReadable)
     const moments = [start, ...(profile ? await readMilestones(profile) : []), painted]
     const ended = once(program, 'exit')
     program.kill()
     await ended
-    await witness.when('the window is gone', TEXT, pixels => !isReadable(pixels))
+    await watcher.when('the window is gone', TEXT, pixels => !isReadable(pixels))
     return moments.slice(1).map((moment, index) => moment - moments[index]!)
   }
   const startApplication = () => {
@@ -65,7 +65,7 @@ export async function measureStart(): Promise<Measurement[]> {
       ),
     ]
   } finally {
-    witness.close()
+    watcher.close()
     await desktop.stop()
   }
 }
