@@ -88,7 +88,7 @@ export function createAgent({ desktop, client, modelConfig, emit, ...appServices
 }
 
 function createToolApi(agentFetch: AgentFetch, modelConfig: AgentModelConfigStore): AgentToolApi {
-  // If the user has their own model, the back end must not learn which pages it reads.
+  // Fetch pages through the back end only for its own model: it must not learn what the user's own one reads.
   const mayAskBackend = async () => (await modelConfig.getSource().catch(() => 'nuv')) === 'nuv'
   const toolApi = withLocalWebFetch(createAgentToolApi(agentFetch), createLocalWebFetch(), mayAskBackend)
   return withOwnSearchProvider(toolApi, () => modelConfig.resolveSearchCredentials(), agentNetFetch)

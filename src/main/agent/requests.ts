@@ -59,8 +59,7 @@ export function agentRequests({ getAgent, agentInUse, events }: AgentAccess): Re
     agentCreateConversation: async () => (await getAgent()).chat.createConversation(),
     agentLoadConversation: checked(idSchema, async ({ id }, page) => {
       const { chat } = await getAgent()
-      // A request from a window that was closed meanwhile doesn't mean that the user is back in the
-      // conversation.
+      // A user who opens a conversation is back in it, unless the window was closed meanwhile.
       if (!page.isDestroyed()) chat.questions.userReturned(id)
       const record = await chat.loadConversation(id)
       events.follow(page, id)
@@ -90,7 +89,7 @@ export function agentRequests({ getAgent, agentInUse, events }: AgentAccess): Re
       await (await getAgent()).chat.stop(conversationId)
       return null
     }),
-    // A running turn keeps the permissions that it began with.
+    // Changes nothing, since a running turn keeps the permissions that it began with.
     agentUpdateControls: () => null,
 
     agentAnswerInteraction: checked(answerSchema, async ({ conversationId, interactionId, answer }) =>

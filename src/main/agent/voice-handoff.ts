@@ -37,7 +37,7 @@ export class VoiceHandoff {
   }
 
   async #take({ text, isCurrent, keepInHistory }: DictatedText): Promise<void> {
-    // A notice about an earlier dictation would cover the current one in the HUD.
+    // Shows no notice about an earlier dictation, since it would cover the current one in the HUD.
     const tell = (...notice: Parameters<typeof showNoticeInHud>) => isCurrent() && showNoticeInHud(...notice)
     if (WORDLESS.test(text)) {
       return void tell({ kind: 'info', message: mt('未识别到有效内容，已取消发送') }, 2_500)
@@ -57,14 +57,14 @@ export class VoiceHandoff {
     }
   }
 
-  /** Resolves when the text is stored in the conversation. */
+  /** Sends a dictated text to the agent, and resolves when it is stored in the conversation. */
   async #sendVoiceTurnToAgent(text: string): Promise<void> {
     const { getChat, window, readSettings } = this.#options
     const { nuvPersona: persona } = await readSettings()
     const chat = await getChat()
     if (window.conversationId) {
       if (await chat.questions.answerInWords(window.conversationId, text)) return
-      // A user who speaks while the agent is answering wants something else.
+      // Stop the running answer: a user who speaks meanwhile wants something else.
       await chat.stop(window.conversationId)
     }
     const conversationId = window.conversationId ?? (await chat.createConversation()).conversationId

@@ -32,7 +32,7 @@ export class AttachmentsRepository implements AttachmentsStore {
   findUnused(attachmentId: string): StoredAttachment | null {
     const row = this.resolveDb()
       .prepare<[string], AttachmentRow>(
-        // A note into which the file was pasted links to it until it has a copy of its own.
+        // Skip a file that any note links to: one into which it was pasted may not have its own copy yet.
         `SELECT attachments.* ${TAKEN_OUT} AND id = ?
            AND NOT EXISTS (SELECT 1 FROM notes WHERE instr(final_text, attachments.id) > 0)`,
       )
@@ -75,7 +75,7 @@ export class AttachmentsRepository implements AttachmentsStore {
         filePath,
         id,
       )
-      // The text of the other note contains the old note's id only in links to files that it shares.
+      // Correct the links to the file. Nothing else in the other note's text contains the old note's id.
       db.prepare('UPDATE notes SET final_text = replace(final_text, ?, ?) WHERE session_id = ?').run(
         sessionId,
         otherNoteId,

@@ -38,7 +38,7 @@ export class LocalDatabase {
     this.log = new WriteAheadLog(databasePath, logger)
   }
 
-  /** Returns the override if there is one, otherwise the connection to the file, opened at first use. */
+  /** Returns the database of demo mode if it is set, or else that in the file, opened at first use. */
   readonly openDatabase: DatabaseResolver = () => {
     if (this.override) return this.override
     if (!this.file) {
@@ -90,7 +90,7 @@ export class LocalDatabase {
     try {
       file.pragma('wal_checkpoint(TRUNCATE)')
     } catch {
-      // The write-ahead log stays beside the file, and the next start reads it.
+      // Ignore the failure: the write-ahead log stays beside the file, and the next start reads it.
     }
     file.close()
   }
@@ -150,7 +150,7 @@ export class LocalDatabase {
       if (applied.length > 0) {
         this.logger.info(`[nuv][db] migrations ${from} → ${to}: ${applied.join(', ')}`)
       }
-      // A file with a damaged first page can look like one without any tables. Then this query fails.
+      // Try to read a table: a file with a damaged first page can look like one without any tables.
       connection.prepare('SELECT 1 FROM notes LIMIT 0').get()
       return connection
     } catch (error) {

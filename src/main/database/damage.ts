@@ -37,7 +37,7 @@ function isWhole(file: string): boolean {
   try {
     return db.pragma('integrity_check(1)', { simple: true }) === 'ok'
   } catch {
-    // Some damage makes the integrity check itself fail.
+    // If the integrity check itself fails, the file is damaged, too.
     return false
   } finally {
     db.close()

@@ -20,6 +20,6 @@ export function eraseFormerTexts(db: Database): void {
   if (isOverwrittenInIndex(db)) return
   db.exec(`INSERT INTO notes_fts (notes_fts) VALUES ('rebuild')`)
   db.exec('VACUUM')
-  // This comes last, because the setting also marks the clean-up as done.
+  // Change the setting of the index last, because it also marks the clean-up as done.
   overwriteInIndex(db)
 }

@@ -47,7 +47,7 @@ export class HistoryRepository implements HistoryStore {
     return this.resolveDb().prepare<[], string>('SELECT session_id FROM history').pluck().all()
   }
 
-  /** Entries in the trash, the most recently deleted first. */
+  /** History entries in the trash, the most recently deleted first. */
   listDeleted(): HistoryEntry[] {
     return this.readEntries('WHERE deleted_at IS NOT NULL ORDER BY deleted_at DESC')
   }
@@ -57,7 +57,7 @@ export class HistoryRepository implements HistoryStore {
     return count.pluck().get() as number
   }
 
-  /** Adds the entry. An entry with the same id is replaced, and leaves the trash. */
+  /** Adds a history entry. One with the same id is replaced, and leaves the trash. */
   append(entry: HistoryEntry): HistoryEntry[] {
     this.run(
       `INSERT INTO history (session_id, created_at, payload_json) VALUES (?, ?, ?)
@@ -103,7 +103,7 @@ export class HistoryRepository implements HistoryStore {
     this.run('DELETE FROM history WHERE session_id = ?', sessionId)
   }
 
-  /** Ids of all entries in the trash, including unreadable ones. */
+  /** Ids of all history entries in the trash, including unreadable ones. */
   trashedIds(): string[] {
     return this.resolveDb()
       .prepare<[], string>('SELECT session_id FROM history WHERE deleted_at IS NOT NULL')
@@ -111,7 +111,7 @@ export class HistoryRepository implements HistoryStore {
       .all()
   }
 
-  /** Permanently deletes the entries in the trash, or those of them with the given ids. */
+  /** Permanently deletes the history entries in the trash, or those of them with the given ids. */
   emptyTrash(among = this.trashedIds()): { sessionIds: string[] } {
     const sessionIds = this.resolveDb()
       .prepare<[string], string>(

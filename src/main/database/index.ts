@@ -34,7 +34,7 @@ export interface FallbackStores {
   folders: FoldersJsonStore
   attachments: AttachmentsStore
   phrases: null
-  /** Whether there is also a database file. Its notes and history are then missing from these stores. */
+  /** Whether there is also a database file. Its notes and history are then missing from the JSON files. */
   databaseExists(): boolean
 }
 

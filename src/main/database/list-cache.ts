@@ -2,7 +2,7 @@ import type { Database } from 'better-sqlite3'
 import { deepEqual } from '#shared/snapshot/deep-equal'
 
 export interface ListSource<Entry> {
-  /** Tables that the entries are read from. In each, the column `key` holds the id of the row's entry. */
+  /** Tables from which the list is read. In each, the column `key` holds the id of the list entry. */
   tables: string[]
   key: 'session_id' | 'id'
   idOf(entry: Entry): string
@@ -14,7 +14,7 @@ export interface ListSource<Entry> {
 interface HeldList<Entry> {
   /** `null` until the list is first read. */
   entries: Entry[] | null
-  /** Ids of the entries whose rows have changed since the list was read. */
+  /** Ids of the list entries whose rows have changed since the list was read. */
   changed: Set<string>
 }
 

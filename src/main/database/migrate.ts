@@ -6,7 +6,7 @@ import { backUpBeforeMigration } from './migration-backup'
 export interface MigrationResult {
   from: number
   to: number
-  /** File names, in the order applied. */
+  /** Names of the migration files that were run, in their order. */
   applied: string[]
 }
 

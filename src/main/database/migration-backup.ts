@@ -40,7 +40,7 @@ export function backUpBeforeMigration(connection: Database): void {
  * possible. No connection may be open.
  */
 export function restoreBackup(file: string): boolean {
-  // SQLite would apply the remaining log of the newer database to the copy.
+  // Don't restore the copy while the newer database has a log left: SQLite would apply it to the copy.
   if (!existsSync(formerFile(file)) || existsSync(`${file}-wal`)) return false
   renameSync(formerFile(file), file)
   return true

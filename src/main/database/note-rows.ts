@@ -102,7 +102,7 @@ export function insertAttachment(db: Database, sessionId: string, attachment: No
   db.prepare(INSERT_ATTACHMENT).run({ ...attachment, sessionId })
 }
 
-/** Adds the attachments that aren't stored yet. */
+/** Adds those attachments of a note that aren't stored yet. */
 export function insertNewAttachments(db: Database, sessionId: string, attachments: NoteAttachment[]): void {
   const insert = db.prepare(`${INSERT_ATTACHMENT} ON CONFLICT (id) DO NOTHING`)
   for (const attachment of attachments) insert.run({ ...attachment, sessionId })

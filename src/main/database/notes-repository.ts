@@ -62,7 +62,7 @@ export class NotesRepository implements NotesStore {
     compare: compareNotes,
   })
 
-  // Stored for each connection, since demo mode swaps the connection of this repository.
+  // Stored for each database, since demo mode swaps it: the language of the last list, and the search index.
   private readonly listedLanguage = new WeakMap<Database, ResolvedUiLanguage>()
   private readonly searchIndexes = new WeakMap<Database, GrowingIndex>()
 
@@ -183,7 +183,7 @@ export class NotesRepository implements NotesStore {
     return searchNotes(db, index.unindexed, query, options)
   }
 
-  // --- Trash -----------------------------------------------------------------------------------------------
+  // --- Notes in the trash ----------------------------------------------------------------------------------
 
   /** Notes in the trash, the most recently deleted first, with all their attachments. */
   listDeleted(): NoteEntry[] {
@@ -312,7 +312,7 @@ export class NotesRepository implements NotesStore {
     })
   }
 
-  // --- Welcome note ----------------------------------------------------------------------------------------
+  // --- The welcome note of a new user ----------------------------------------------------------------------
 
   /** Adds the welcome note, unless it exists already, even if only in the trash. */
   seedWelcomeNote(language = this.currentLanguage()): void {
@@ -346,7 +346,7 @@ export class NotesRepository implements NotesStore {
     if (!anyNote) this.seedWelcomeNote(language)
   }
 
-  // ---------------------------------------------------------------------------------------------------------
+  // --- Pins in demo mode, and reading of rows --------------------------------------------------------------
 
   /** Pins a note in demo mode. Pins are only kept in memory, never in the database file. */
   pinInMemory(sessionId: string): void {
@@ -357,8 +357,8 @@ export class NotesRepository implements NotesStore {
 
   private readLiveNotes(): NoteEntry[] {
     const rows = this.readRows('NOT INDEXED WHERE deleted_at IS NULL')
-    // Damage can make SQLite skip rows without an error, or return rows of nulls where a part of the file was
-    // overwritten by zeros. The index still counts these rows.
+    // Compare the rows with their number in the index: damage can make SQLite skip rows without an error, or
+    // return rows of nulls where a part of the file was overwritten by zeros.
     const whole = rows.filter(({ created_at }) => created_at !== null)
     const indexed = this.resolveDb().prepare('SELECT COUNT(*) FROM notes WHERE deleted_at IS NULL')
     if (whole.length < (indexed.pluck().get() as number)) throw damageError('some notes are hidden')

@@ -9,7 +9,7 @@ export interface SyncedRow {
   updated_at: string
   /** Time of deletion. The row of a deleted item stays, even after the server has confirmed the deletion. */
   deleted_at: string | null
-  /** Null until the server has confirmed the row. */
+  /** Version number from the server; null until it has confirmed the row. */
   version: number | null
   seq: number
   pending_op: PhrasePendingOp | null

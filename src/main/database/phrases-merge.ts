@@ -82,7 +82,7 @@ export class PhrasesMerge {
     protected readonly now = () => new Date(),
   ) {}
 
-  // --- Account ---------------------------------------------------------------------------------------------
+  // --- The account to which the phrases belong -------------------------------------------------------------
 
   /** Prepares the tables for an account. Returns true if it had to delete the phrases of another account. */
   ensureAccountScope(email: string | null): boolean {
@@ -136,8 +136,8 @@ export class PhrasesMerge {
 
   markSyncCompleted(time = this.now().toISOString()): void {
     this.inTransaction(db => {
-      // Phrases that were deleted before the server confirmed them. If the server had received them, it would
-      // have sent them back by now, so it doesn't need to know of the deletion.
+      // Forget phrases that were deleted before the server confirmed them. If the server had received them,
+      // it would have sent them back by now, so it doesn't need to know of the deletion.
       const unknown = "pending_op = 'delete' AND version IS NULL"
       db.exec(`DELETE FROM phrases WHERE ${unknown}; DELETE FROM phrase_groups WHERE ${unknown}`)
       this.writeMeta({ last_synced_at: time })
@@ -169,7 +169,7 @@ export class PhrasesMerge {
       .run({ ...this.readMeta(), ...changes })
   }
 
-  // --- Changes from the server -----------------------------------------------------------------------------
+  // --- Changes that the server sends -----------------------------------------------------------------------
 
   applyRemoteChangesPage(phrases: RemotePhrase[], groups: RemotePhraseGroup[], cursor: number): void {
     this.inTransaction(() => {
@@ -206,7 +206,7 @@ export class PhrasesMerge {
     return 'converged'
   }
 
-  // --- Answers to what was sent ----------------------------------------------------------------------------
+  // --- Responses of the server to the edits that were sent -------------------------------------------------
 
   applyPushGroupSuccess(remote: RemotePhraseGroup, sentUpdatedAt: string, sentOp: PhrasePendingOp): void {
     this.applyPushSuccess(GROUPS, remote, sentUpdatedAt, sentOp)
@@ -229,7 +229,7 @@ export class PhrasesMerge {
     const { name } = kind === 'group' ? GROUPS : PHRASES
     const db = this.resolveDb()
     db.prepare(`DELETE FROM ${name} WHERE id = ? AND pending_op = 'delete'`).run(id)
-    // Without a version, the next push creates the record anew.
+    // Clear the version number, so that the next push creates the record anew.
     const { changes } = db
       .prepare(
         `UPDATE ${name} SET version = NULL WHERE id = ? AND pending_op = 'put' AND version IS NOT NULL`,
@@ -252,7 +252,7 @@ export class PhrasesMerge {
     })
   }
 
-  // --- Rows ------------------------------------------------------------------------------------------------
+  // --- Changes of single rows ------------------------------------------------------------------------------
 
   protected entombPhrase(id: string): void {
     this.markDeleted(PHRASES, id)

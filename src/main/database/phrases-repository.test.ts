@@ -218,7 +218,7 @@ describe('changes from the server', () => {
     clock -= 3_600_000
     phrases.updatePhrase({ id, text: 'second' })
     phrases.renameGroup(group.id, 'second')
-    // The server sends the first edits back together with its other changes.
+    // The server sends the first edits back, which must not replace the second ones.
     const echo = { version: 1, seq: 1 }
     phrases.applyRemoteChangesPage(
       [remotePhrase(id, { ...echo, text: 'first', updated_at: sentPhrase!.updatedAt })],

@@ -89,7 +89,7 @@ export class PhrasesRepository extends PhrasesMerge {
     ]
   }
 
-  // --- Groups ----------------------------------------------------------------------------------------------
+  // --- Groups of phrases -----------------------------------------------------------------------------------
 
   createGroup(name: string): PhraseGroup {
     const validName = valid(normalizeGroupName(name), 'invalid_group_name')
@@ -129,7 +129,7 @@ export class PhrasesRepository extends PhrasesMerge {
   deleteGroup(groupId: string): void {
     if (!this.isLiveGroup(groupId)) return
     this.inTransaction(db => {
-      // Only phrases that the server doesn't know yet are sent: it removes the others from the group itself.
+      // Send only phrases that are new to the server: it takes the others out of the deleted group itself.
       db.prepare(
         `UPDATE phrases SET group_id = NULL, updated_at = ${EDIT_TIME}, pending_op = 'put'
          WHERE group_id = @groupId AND deleted_at IS NULL AND version IS NULL`,
@@ -139,7 +139,7 @@ export class PhrasesRepository extends PhrasesMerge {
     })
   }
 
-  // --- Phrases ---------------------------------------------------------------------------------------------
+  // --- Phrases: create, change, move and delete them -------------------------------------------------------
 
   createPhrase({ text, shortcut, groupId, isPinned = false }: PhraseCreateRequest): Phrase {
     const validText = valid(normalizePhraseText(text), 'invalid_phrase_text')
@@ -274,7 +274,7 @@ export class PhrasesRepository extends PhrasesMerge {
     })
   }
 
-  // --- Rows ------------------------------------------------------------------------------------------------
+  // --- Reading and writing of rows -------------------------------------------------------------------------
 
   private liveGroups(): PhraseGroup[] {
     return this.groups.get(this.resolveDb())

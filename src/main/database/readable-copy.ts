@@ -5,7 +5,7 @@ import { END_MARK } from './notes-index'
 import { readOrphanedPages } from './orphaned-pages'
 
 export interface SavedRows {
-  /** False if only indexes or the search table were damaged, since these are rebuilt from the rows. */
+  /** Whether rows were lost, not only indexes or the search table, which are rebuilt from the rows. */
   lostRows: boolean
   notes: number
   historyEntries: number
@@ -48,7 +48,7 @@ export function saveReadableRows(file: string, target: string): SavedRows {
       )
       const lost = copied.filter(({ name }) => !copyTable(from, to, name)).map(({ name }) => name)
       const copyLostTexts = (source: TextSource) => lost.includes('notes') && copyTexts(from, to, source)
-      // Read these texts first: `copyOrphans` overwrites parts of the table.
+      // Restore texts from the table of notes first, since `copyOrphans` overwrites parts of it.
       copyLostTexts({ table: 'notes', columns: ['final_text', 'session_id'], toHtml: html => html })
       copyOrphans(
         from,
@@ -57,7 +57,7 @@ export function saveReadableRows(file: string, target: string): SavedRows {
       )
       copyLostTexts({ table: 'notes_fts_content', columns: ['c0', 'c1'], toHtml: indexedTextToHtml })
       to.exec('UPDATE notes SET folder_id = NULL WHERE folder_id NOT IN (SELECT id FROM folders)')
-      // Read all changes from the server again, which brings back the lost rows that it has.
+      // If phrases or to-dos were lost, read all changes from the server again: it may still have them.
       if (lost.some(name => name.startsWith('phrase'))) to.exec('UPDATE phrases_sync_meta SET cursor = 0')
       if (lost.includes('help_do_todos')) to.exec('UPDATE help_do_accounts SET cursor = 0')
       for (const { sql } of others) to.exec(sql)
@@ -134,7 +134,7 @@ function unlessDamaged<Result>(read: () => Result): Result | undefined {
   try {
     return read()
   } catch (error) {
-    // Data that can't be read stays lost.
+    // Skip data that damage has made unreadable, but report any other error.
     if (!isDamageError(error)) throw error
     return undefined
   }
@@ -163,7 +163,7 @@ function copyTexts(from: Database, to: Database, { table, columns, toHtml }: Tex
   )
   const now = new Date().toISOString()
   readAroundDamage(from, table, columns, ([text, sessionId]) => {
-    // If the file was cut off, the rest of a row is missing.
+    // Skip incomplete rows: if the file was cut off, the rest of a row is missing.
     if (text && sessionId) insert.run(sessionId, now, toHtml(String(text)))
   })
 }

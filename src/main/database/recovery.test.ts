@@ -131,7 +131,7 @@ function readableRows(file: string): Set<string> {
       }
     }
   } catch {
-    // The file can't be read at all.
+    // The database is too damaged to read any row.
   } finally {
     db.close()
   }
@@ -262,7 +262,7 @@ test.each([
   { start: 100, isRewritten: true },
 ])('a first page that is damaged from byte $start on causes no loss', ({ start, isRewritten }) => {
   const { stores, file } = openCopy([])
-  // This moves every table to another page.
+  // `VACUUM` rewrites the file and moves every table to another page.
   if (isRewritten) stores.database.openDatabase().exec('VACUUM')
   stores.database.closeDatabase()
   damagePages(file, [{ page: 0, start, byte: 0 }])
@@ -306,7 +306,7 @@ test('references to impossible pages do not stop a recovery', () => {
   stores.database.closeDatabase()
 })
 
-// The second text looks like pages with rows.
+// The second text looks like pages with rows, since these begin with the byte of `\r`.
 test.each(['no database ', '\r\n'])(
   'a file that is no database is quickly replaced by a new one, and kept',
   text => {
@@ -329,7 +329,7 @@ test('the text of a lost note is restored from the search table', () => {
 })
 
 test.each([
-  // These bytes hold the number of rows on the page.
+  // This damage changes the number of rows that the page seems to have.
   { what: 'a wrong count', damage: { start: 3, end: 5, bytes: [0, 1] } },
   { what: 'zeros', damage: { start: 2_048, end: PAGE_SIZE, bytes: [0] } },
 ])('notes that $what in a page hide without an error are restored', ({ damage }) => {

@@ -72,7 +72,7 @@ function readCopy(file: string): SavedRows {
   } catch (error) {
     if (!isDamageError(error)) throw error
     removeDatabase(recovered)
-    // SQLite takes an empty file for a new database.
+    // Nothing can be recovered. Write an empty file, which SQLite takes for a new database.
     writeFileSync(recovered, '')
     return { lostRows: true, notes: 0, historyEntries: 0 }
   }

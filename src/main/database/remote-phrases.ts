@@ -8,7 +8,7 @@ const storedFields = {
   updated_at: z.string(),
   /** Time of deletion. A record without this field isn't deleted. */
   deleted_at: z.string().nullable().default(null),
-  /** Increased with every change that the server accepts. */
+  /** Version number of the record, which the server increases with every change. */
   version: z.number().int(),
   /** Position of the record's last change in the server's list of changes. */
   seq: z.number().int(),
@@ -19,7 +19,7 @@ export type RemotePhraseGroup = z.infer<typeof remotePhraseGroupSchema>
 
 export const remotePhraseSchema = z.object({
   ...storedFields,
-  /** Id of the group, which may not have arrived yet. */
+  /** Id of the phrase's group, which may not have arrived from the server yet. */
   group_id: z.string().nullable().default(null),
   text: z.string(),
   shortcut: z.string().nullable().default(null),

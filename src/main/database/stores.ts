@@ -43,13 +43,13 @@ export interface NotesStore {
 }
 
 export interface HistoryStore {
-  /** Entries outside the trash, newest first. */
+  /** History entries outside the trash, newest first. */
   list(): Awaitable<HistoryEntry[]>
-  /** Ids of all stored entries, including unreadable ones and those in the trash. */
+  /** Ids of all stored history entries, including unreadable ones and those in the trash. */
   storedIds(): Awaitable<string[]>
-  /** Adds the entry or replaces the one with its id. */
+  /** Adds the history entry or replaces the one with its id. */
   append(entry: HistoryEntry): Awaitable<HistoryEntry[]>
-  /** Removes the entry for good. */
+  /** Removes the history entry for good. */
   remove(sessionId: string): Awaitable<HistoryEntry[]>
   updateAudioFlag(sessionId: string, hasAudio: boolean): Awaitable<void>
   updateText(sessionId: string, finalText: string, outputMode?: OutputMode): Awaitable<void>
@@ -59,7 +59,7 @@ export interface HistoryStore {
 export interface FoldersStore {
   /** All folders by name. */
   list(): Awaitable<FolderEntry[]>
-  /** Throws "folder name cannot be empty", as `rename` does. */
+  /** Creates a folder. Throws "folder name cannot be empty", as `rename` does. */
   create(name: string): Awaitable<FolderEntry>
   rename(folderId: string, name: string): Awaitable<void>
   /** Deletes the folder. Its notes stay, without a folder. */

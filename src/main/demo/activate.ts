@@ -45,7 +45,7 @@ export async function activateDemoMode(
       leave,
     }
     const overlay = buildDemoSettings(await settings.readForDemoMode(), locale, now)
-    // The result of a token refresh is saved in the user's own sign-in, which can't be written in demo mode.
+    // Pause token refreshes: their results belong to the user's own sign-in, not to that of demo mode.
     await refresher.withRefreshesPaused(() =>
       replaceWorkspace(services, { overlay, connection, workspace }, refuse),
     )

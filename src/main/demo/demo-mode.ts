@@ -12,7 +12,7 @@ import type { SettingsWriter } from '../settings/apply'
 import type { WorkspaceServices } from './activate'
 
 export interface DemoModeServices extends Omit<WorkspaceServices, 'database' | 'leave'> {
-  /** `null` if the application keeps its data in files instead, which can't be replaced by samples. */
+  /** The user's database. `null` if their data is in JSON files, which samples can't replace. */
   database: LocalDatabase | null
   settingsWriter: Pick<SettingsWriter, 'withSettingsWriteLock'>
   theme: Pick<Theme, 'setSource'>

@@ -37,7 +37,7 @@ const DEMO_HISTORY_ACTIONS: SessionAction[] = [
  */
 const DEMO_TODO_REMINDER_DAYS = [0, 1, 4, 7]
 
-/** A class that stores to-dos in a database. */
+/** Class that stores the sample to-dos in the database of demo mode. */
 export type OpenTodoStore = new (
   resolveDb: DatabaseResolver,
 ) => {

@@ -4,8 +4,8 @@ import { isE2EMode } from '../base/automation'
 import type { RequestHandlers } from '../base/requests'
 
 /**
- * Refuses these requests outside the automation mode, where they would interfere with a real user, runtime
- * program or back end.
+ * Makes requests of scripts fail outside the automation mode, where they would interfere with a real user,
+ * runtime program or back end.
  */
 export function onlyInAutomationMode<Handlers extends RequestHandlers>(handlers: Handlers): Handlers {
   if (isE2EMode) return handlers

@@ -37,7 +37,7 @@ export async function injectIdleRecovered({
   return retry
 }
 
-/** Simulates a polish that has failed. */
+/** Simulates a dictation whose text couldn't be polished. */
 export async function injectPolishError({ fakeText, message }: Request<'devInjectPolishError'>) {
   await cancelSession()
   const retry = keepRetry(developerSessionId('inject'), fakeText)

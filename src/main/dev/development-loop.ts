@@ -9,7 +9,7 @@ import { getDesktop } from '../base/desktop'
  */
 export function takeOverSignIn(store: Pick<AuthStore, 'write'>): void {
   const { NUV_DEV_SIGN_IN: signIn } = process.env
-  // Programs that the application starts must not inherit the tokens.
+  // Delete the tokens from the environment, which programs that the application starts inherit.
   delete process.env.NUV_DEV_SIGN_IN
   if (signIn) void store.write(JSON.parse(signIn))
 }

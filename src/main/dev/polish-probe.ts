@@ -94,8 +94,7 @@ export function buildPolishContextChecks(
   context: AppContext | null,
   requestBody: { app_context?: unknown },
 ): PolishContextDebugCheck[] {
-  // On Windows, a program without a better name is identified by its process id, which is another one after
-  // each start.
+  // Whether the application has no lasting name: on Windows, its process id is then used instead.
   const isPassing = context?.platform === 'windows' && context.identifier.startsWith('pid-')
   const isSent = Boolean(requestBody.app_context)
   return [

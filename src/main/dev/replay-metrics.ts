@@ -47,7 +47,7 @@ function sentenceBoundaries(events: VisibleEvent[]): boolean[] {
   return boundaries
 }
 
-/** For each event, whether the state of a running dictation would contain exactly its texts. */
+/** For each event of a replay, whether a running dictation would show exactly the texts in it. */
 export function replayMainStateMatches(events: VisibleEvent[]): boolean[] {
   const state: ProjectedSession<{ sessionId: string; state: 'recording' }> = {
     activeSession: null,

@@ -40,7 +40,7 @@ const PRESETS: Record<SimulatedUpdateKind, Partial<UpdateInfo>> = {
 
 interface UpdateRecord {
   getState(): UpdateInfo
-  /** Replaces the state without sending it to the pages. */
+  /** Replaces the state of the update without sending it to the pages. */
   replaceState(state: UpdateInfo): void
 }
 

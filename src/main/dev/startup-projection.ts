@@ -8,7 +8,7 @@ import {
   type ProjectedSession,
 } from '../dictation/session-projection'
 
-/** Times in milliseconds since the start. `null` until the event happens. */
+/** Milliseconds from the start of a replayed dictation to each event; `null` until it happens. */
 export interface StartupTimes {
   wsConnectedAtMs: number | null
   startFrameSentAtMs: number | null

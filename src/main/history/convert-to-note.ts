@@ -32,7 +32,7 @@ export async function convertToNote(
 
   const isMoved = moveRecording(sessionId, recordings)
   try {
-    // If an earlier attempt was interrupted, the note exists already, and the user may have edited it since.
+    // Keep a note that an interrupted attempt has already added: the user may have edited it since.
     if (!(await notes.findById(sessionId))) await notes.append(noteOf(entry))
   } catch (error) {
     if (isMoved) recordings.rollbackPromotedNoteRecording(sessionId)

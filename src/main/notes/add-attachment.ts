@@ -74,7 +74,7 @@ export async function addAttachment(
     createdAt: new Date().toISOString(),
   }
   try {
-    // If demo mode was switched on or off while a large file was copied, the store now has other notes.
+    // Fail if demo mode was switched on or off while a large file was copied: the store now has other notes.
     if (demoRevision !== currentDemoRevision()) throw new Error('the workspace has changed')
     keeping.stores.attachments.insert(sessionId, attachment)
   } catch (error) {

@@ -259,7 +259,7 @@ test('a file that is removed from its text disappears from the note, can be rest
   await startAgain()
   expect(existsSync(filePath)).toBe(true)
 
-  // The next attachment has to be newer than the saved text.
+  // Wait a moment, since the next attachment has to be newer than the saved text.
   await setTimeout(2)
   const { id: takenOutAtOnceId } = (await add({ sourceBuffer: PIXEL })) as { id: string }
   showIn('note')

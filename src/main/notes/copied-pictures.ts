@@ -14,7 +14,7 @@ import { type AttachmentServices, addAttachment } from './add-attachment'
  */
 const OFFICE_FORMAT = 'application/x-openoffice-'
 
-/** Permits every path, because these paths don't come from a page. */
+/** Permits the paths of all copied pictures, because they come from an office program and not from a page. */
 const permits = { claim: (path: string) => path }
 
 /** Adds to a note the pictures of a text that was copied in an office program, see `NoteRequests`. */
@@ -26,7 +26,7 @@ export async function storeCopiedPictures(
   const formats = await clipboard.formats()
   if (!formats.some(format => format.startsWith(OFFICE_FORMAT))) return null
 
-  // The page has read this text, too, but the office program writes new picture files for each reader.
+  // Read the clipboard again after the page: the office program writes new picture files for each reader.
   const pictures = (await clipboard.readHtml()).match(PICTURE_FILES) ?? []
   const addresses = new Map<string, string | null>()
   for (const picture of new Set(pictures)) {

@@ -7,10 +7,10 @@ const ENCODING_MARKS: [string, Buffer][] = [
 export function decodeText(bytes: Buffer): string {
   const marked = ENCODING_MARKS.find(([, mark]) => bytes.subarray(0, mark.length).equals(mark))
   const text = new TextDecoder(marked?.[0]).decode(bytes)
-  // The assumed encoding is right if at most a few bytes are damaged.
+  // Keep the text if at most a few bytes are damaged: the assumed encoding is then right.
   if (marked || count(/\ufffd/g, text) <= count(/[^\0-\x7f\ufffd]/g, text)) return text
   const european = decodeEuropean(bytes)
-  // In European texts, accented letters stand alone. Chinese characters have two such bytes each.
+  // Four special characters in a row are two Chinese ones. In European texts, accented letters stand alone.
   if (!/[^\0-\x7f]{4}/.test(european)) return european
   const chinese = new TextDecoder('gb18030').decode(bytes)
   return chinese.includes('\ufffd') ? european : chinese

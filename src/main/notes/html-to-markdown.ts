@@ -14,7 +14,7 @@ async function loadConverter(): Promise<TurndownService> {
   ])
   const service = new Turndown({ headingStyle: 'atx', bulletListMarker: '-', codeBlockStyle: 'fenced' })
   service.use(gfm)
-  // Notes store in the attribute `data-checked` whether a task is done, not in the text of the task.
+  // Writes tasks with `[x]` or `[ ]`. Notes store in the attribute `data-checked` whether a task is done.
   for (const [isDone, mark] of [
     ['true', '[x]'],
     ['false', '[ ]'],

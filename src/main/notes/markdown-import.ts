@@ -32,7 +32,7 @@ export async function pickMarkdownForImport(
     const { size } = await stat(file)
     if (size > MARKDOWN_IMPORT_MAX_BYTES) return { canceled: false, error: 'size-exceeded' }
     const markdown = decodeText(await readFile(file))
-    // A text in another encoding can get longer when it is decoded.
+    // Check the size again, since a text in another encoding can get longer when it is decoded.
     if (Buffer.byteLength(markdown) > MARKDOWN_IMPORT_MAX_BYTES)
       return { canceled: false, error: 'size-exceeded' }
     const baseDir = await realpath(path.dirname(file))

@@ -49,7 +49,7 @@ export async function purgeExpiredTrash({
     logger.warn('[nuv][trash] not purged: how long to keep trash is unknown')
     return purged
   }
-  // If demo mode was switched on or off meanwhile, the stores now have other data.
+  // Delete nothing if demo mode was switched on or off meanwhile, since the stores now have other data.
   if (currentDemoRevision() !== demoRevision) return purged
   const { notes, history } = stores
   const time = now().getTime()
@@ -68,7 +68,7 @@ export async function purgeExpiredTrash({
   Object.assign(purged, await deleteTrashed(stores, files, expired))
   await inBatches(expiredRecordings, demoRevision, portion => {
     for (const sessionId of portion) {
-      // The recording may have been restored meanwhile.
+      // Keep a recording that was restored meanwhile.
       if (!notes.findById(sessionId)?.recordingDeletedAt) continue
       files.permanentDeleteNoteRecordingFile(sessionId)
       notes.forgetRecording(sessionId)

@@ -2,7 +2,7 @@ import type { Power, Unsubscribe } from '#desktop/contract'
 import { NOTE_NOT_FOUND } from '#shared/notes/requests'
 import { mt } from '../base/language'
 
-/** While a text can't be saved, as on a full disk, the desktop asks the user before it ends the session. */
+/** Makes the desktop ask before it ends the session while a note can't be saved, as on a full disk. */
 export class UnsavedTexts {
   readonly #power: Pick<Power, 'holdSession'>
   readonly #sessionIds = new Set<string>()
@@ -18,7 +18,7 @@ export class UnsavedTexts {
       await store()
       this.#settle(sessionId)
     } catch (error) {
-      // The note no longer exists, so its text won't be saved again.
+      // Forget the text of a deleted note, since it won't be saved again.
       if (error instanceof Error && error.message === NOTE_NOT_FOUND) this.#settle(sessionId)
       else this.#wait(sessionId)
       throw error

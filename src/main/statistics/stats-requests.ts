@@ -12,7 +12,7 @@ import type { RequestHandlers } from '../base/requests'
 
 export interface StatsAccount {
   client: Pick<AuthorizedClient, 'request'>
-  /** Called after an expired access token was renewed, since the stored profile may be just as old. */
+  /** Loads the user's profile again: it may be as old as the access token, which had to be renewed. */
   refreshProfile: () => void
 }
 

@@ -50,7 +50,7 @@ export class ConversationConsent {
    * counter at that time.
    */
   readonly #allowed = new Map<string, number>()
-  /** Message counter. Each turn repeats the earlier messages, which are counted again. */
+  /** Counts the messages of the user. Each turn repeats the earlier ones, which are counted again. */
   #messageCount = 0
   /** Value of the message counter when the agent last read text by strangers. */
   #foreignTextReadAt = 0
@@ -60,9 +60,9 @@ export class ConversationConsent {
    */
   readonly #texts = new Set<string>()
   readonly #messagesWithFiles = new Set<string>()
-  /** Fetches without consent since the last message of the user. */
+  /** Number of addresses that the agent has fetched without consent since the last message of the user. */
   #freeFetches = 0
-  /** Refused calls since the last message of the user. */
+  /** Number of tool calls that the user has refused since their last message. */
   #refusals = 0
   readonly #questions = new Mutex()
 
@@ -97,8 +97,8 @@ export class ConversationConsent {
             await this.#questions.runExclusive(() => this.#askForConsent(wanted, turn))
           }
           const result = await tool.execute(input, call).finally(() => {
-            // An error counts as well: its message often contains foreign text, such as the output of a
-            // command.
+            // Even a failed tool may have read text by strangers: its error message often contains some, such
+            // as the output of a command.
             if (!TOOLS_WITHOUT_FOREIGN_TEXT.includes(tool.name)) this.#foreignTextReadAt = this.#messageCount
           })
           if (tool.name === 'web_search') {
@@ -144,7 +144,7 @@ export class ConversationConsent {
         { id: 'once', index: 1, label: mt('允许这一次'), value: 'once' },
         { id: 'always', index: 2, label: mt('本次对话中总是允许'), description: scope, value: 'always' },
       ],
-      // A dictation during the question must not count as consent.
+      // Allow no answer in words: a dictation during the question must not count as consent.
       allowCustomInput: false,
       source,
       signal,
@@ -159,7 +159,7 @@ export class ConversationConsent {
   }
 }
 
-/** Whether the window may show only the beginning of the text. */
+/** Whether the details of a tool call are so long that the window may show only their beginning. */
 const isLong = (text: string) => text.length > 400 || text.split('\n').length > 8
 
 const describeByName = ({ name }: AgentTool, input: unknown): CallDescription => ({

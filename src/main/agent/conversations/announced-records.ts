@@ -6,8 +6,8 @@ import { type ConversationRecordStore, withItem } from './record-store'
 type RecordPatch = Parameters<ConversationRecordStore['patchRecord']>[1]
 
 /**
- * For this many conversations, an event contains only the changed items. For any other one, the next event
- * contains the whole record.
+ * For this many conversations, the main process remembers which items the pages have, and sends only changed
+ * ones. For any other conversation, the next event contains the whole record.
  */
 const FOLLOWED_CONVERSATIONS = 2
 
@@ -22,7 +22,7 @@ export class AnnouncedRecords {
   readonly #records: ConversationRecordStore
   readonly #emit: EmitAgentEvent
   readonly #now: () => string
-  /** Items that the pages already have, by conversation. */
+  /** Items that the pages already have, by the id of their conversation. */
   readonly #announced = new BoundedMap<string, readonly HomeAgentTimelineItem[]>(FOLLOWED_CONVERSATIONS)
 
   constructor({ records, emit, now }: AnnouncedRecordsOptions) {
@@ -32,7 +32,7 @@ export class AnnouncedRecords {
     records.tellChanges(record => this.#announceChange(record))
   }
 
-  /** Returns the record as pages get it: without texts that are still streaming. */
+  /** Returns the record of a conversation as pages get it: without texts that are still streaming. */
   async read(conversationId: string): Promise<HomeAgentConversationRecord | null> {
     const record = await this.#records.read(conversationId)
     return record && withoutGrowingTexts(record)
@@ -46,15 +46,15 @@ export class AnnouncedRecords {
     await this.#records.patchRecord(conversationId, { ...patch, updatedAt: this.#now() })
   }
 
-  /** Sends the whole record, also to pages that have nothing of it yet. */
+  /** Sends the whole record of a conversation, also to pages that have nothing of it yet. */
   announce(record: HomeAgentConversationRecord): void {
     this.#announced.delete(record.conversationId)
     this.#announceChange(record)
   }
 
   /**
-   * Returns a record that a page gets as the response to its request. Later events for the page contain only
-   * changes.
+   * Marks the record of a conversation as known to the page that gets it as a response. Later events for the
+   * page contain only changes.
    */
   markAsSent(record: HomeAgentConversationRecord): HomeAgentConversationRecord {
     this.#announced.set(record.conversationId, record.items)
@@ -77,7 +77,7 @@ export class AnnouncedRecords {
     })
   }
 
-  /** Changes items of a record. `change` has to return the same object for an item that stays as it is. */
+  /** Changes items in a conversation's record. `change` has to return an unchanged item as it is. */
   changeItems(
     conversationId: string,
     change: (item: HomeAgentTimelineItem) => HomeAgentTimelineItem,
@@ -99,8 +99,8 @@ export class AnnouncedRecords {
   }
 
   /**
-   * Sends the record from its first changed item on: sending a whole long conversation each time would freeze
-   * the pages.
+   * Sends the record of a conversation from its first changed item on: sending all of a long one each time
+   * would freeze the pages.
    */
   #announceChange(record: HomeAgentConversationRecord): void {
     const { conversationId, items } = record
@@ -114,8 +114,8 @@ export class AnnouncedRecords {
 }
 
 /**
- * A question without an answer is part of every event, since the event router looks for it there to show it
- * to the user.
+ * Whether the item is a question that the user hasn't answered yet. Every event contains such questions,
+ * since the event router looks for them there to show them to the user.
  */
 const isWaitingQuestion = (item: HomeAgentTimelineItem) =>
   item.role === 'interaction' && item.status === 'pending'

@@ -87,7 +87,7 @@ const untilStopped = ({ signal }: AgentTurnRequest) =>
 
 const told = <Name extends keyof AgentEvents>(name: Name) =>
   events.flatMap(({ event, payload }) => (event === name ? [payload as AgentEvents[Name]] : []))
-/** The last changed record, as a page has it that received all events. */
+/** The last changed record of a conversation, put together from all events, as a page does it. */
 const lastRecord = () => {
   const changes = told('agentConversationChanged')
   const { conversationId, record } = changes.at(-1)!

@@ -34,7 +34,7 @@ export interface AgentChatOptions extends TurnSources {
   toolApi: AgentToolApi
   appApi: AgentAppApi
   runtime: AgentRuntime
-  /** Reads the user's own setting, which a request from a page can't change. */
+  /** Reads which tools the user has allowed in the settings. A request from a page can't change that. */
   readPermissions(): Promise<HomeAgentPermissions>
   emit: EmitAgentEvent
   now?(): string
@@ -127,7 +127,7 @@ export class AgentChatService {
   async startTurn(request: AgentSendMessageRequest): Promise<Pick<RunningTurn, 'result'>> {
     this.#refuseWhenDisposed()
     const conversationId = request.conversationId ?? (await this.createConversation()).conversationId
-    // The previous turn has shown its answer and is only waiting for the back end to store it.
+    // Wait for the previous turn if it has shown its answer and only the back end still has to store it.
     const before = this.#turns.get(conversationId)
     if (before?.timeline.isFinished) await before.result
     this.#refuseWhenDisposed()
@@ -164,8 +164,8 @@ export class AgentChatService {
   }
 
   /**
-   * Ends a pending approval. This version asks for none, but records written by other versions may contain
-   * some.
+   * Ends the pending approval of a tool call. This version asks for none, but records written by other
+   * versions may contain some.
    */
   endApproval(
     conversationId: string,

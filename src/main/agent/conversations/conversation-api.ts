@@ -34,7 +34,7 @@ export type NewMessage = Omit<HomeAgentConversationMessage, 'seq'>
 
 export interface Feedback {
   messageId: string
-  /** The back end's number of the message, if it has one. */
+  /** Number that the back end has given to the message, if any. */
   messageSeq?: number
   rating: HomeAgentFeedbackRating
   contentHash: string

@@ -30,11 +30,11 @@ export class ConversationSync {
 
   /** Loads a conversation in which no turn is running, and sends answered turns that the back end lacks. */
   open(conversationId: string): Promise<HomeAgentConversationRecord> {
-    // Read before waiting for the lock, to notice a turn that begins meanwhile.
+    // Read the record before waiting for the lock, to notice a turn that begins meanwhile.
     const before = this.#records.read(conversationId)
     return this.#locks.runExclusive(conversationId, async () => {
       const opened = await this.#reconcile(conversationId, await before)
-      // A turn has begun meanwhile: it will send these answers with its own.
+      // If a turn has begun meanwhile, don't send the earlier answers now: it will send them with its own.
       if (opened.activeRun) return opened
       try {
         return await this.#send(opened)
@@ -52,12 +52,12 @@ export class ConversationSync {
    */
   sendAnswers(conversationId: string): Promise<boolean> {
     return this.#locks.runExclusive(conversationId, async () => {
-      // Unlike `read`, this throws when the record can't be read at the moment.
+      // Use `change` to read the record: it throws if the file can't be read now, but `read` returns `null`.
       let record = await this.#records.change(conversationId, stored => stored)
       if (record && !record.activeRun && this.#uncertain.has(conversationId)) {
         record = await this.#reconcile(conversationId, record)
       }
-      // A turn has begun meanwhile: it will send these answers with its own.
+      // If a turn has begun meanwhile, don't send the earlier answers now: it will send them with its own.
       if (!record || record.activeRun) return true
       const sent = await this.#send(record)
       const arrived = unsentMessages(record) - unsentMessages(sent)

@@ -41,7 +41,7 @@ function tellWords(item: HomeAgentTimelineItem): EarlierMessage[] {
   if (item.role === 'assistant' && item.presentation !== 'reasoning') {
     return [{ role: 'assistant', content: item.content.trim() }]
   }
-  // A question with a command only asked for consent.
+  // Leave out questions with a command, which only asked the user for consent.
   if (item.role !== 'interaction' || item.command !== undefined) return []
   const question = { role: 'assistant', content: item.question } as const
   return item.answer ? [question, tellAnswer(item.answer)] : [question]

@@ -33,7 +33,7 @@ export async function prepareTurn(
 ): Promise<PreparedTurn> {
   const route = await modelConfig.resolveModelRoute().catch(asTurnFailure)
   if (route.kind === 'nuv') {
-    // A page may send the memory and style for the user's own models, which must not reach the back end.
+    // Drop the memory and style that a page sends for the user's own models: the back end must not get them.
     const context = promptContext.source === 'byok' ? undefined : promptContext
     return { modelRoute: route, promptVariables: buildPromptVariables(persona, context), memoryApi }
   }

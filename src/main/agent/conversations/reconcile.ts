@@ -16,7 +16,7 @@ export interface Turn {
   state: 'sent' | 'to-be-sent' | 'unanswered'
 }
 
-/** Prefix of items that come from the back end. The back end's number of the message follows. */
+/** Prefix of the ids of messages from the back end. The number that it has given the message follows. */
 const SERVER_ID = 'srv-'
 
 /**

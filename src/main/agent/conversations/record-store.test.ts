@@ -69,7 +69,7 @@ test('a record that can’t be read at the moment is not overwritten', async () 
   expect(await readdir(folder)).toEqual(['busy.json'])
 })
 
-/** Adds an item without writing the file at once, like a running turn. */
+/** Adds an item to a conversation without writing the file at once, like a running turn. */
 const step = (conversationId: string, content: string) =>
   store.changeInMemory(conversationId, stored => withItem(stored, conversationId, said(content)))
 
@@ -78,7 +78,7 @@ test('the steps of a running turn can be read at once and are written to the fil
   store.tellChanges(record => told.push(contents(record)))
   await store.upsertItem('c', said('Go'))
   const before = await readFile(store.file('c'), 'utf8')
-  // More records than are cached, and more items than one piece of the written text has.
+  // More conversations than the store caches, and more items than it converts to JSON at once.
   const others = ['d', 'e', 'f'].map(id => step(id, 'elsewhere'))
   const steps = Array.from({ length: 120 }, (_, index) => `step ${index}`)
   await Promise.all([...others, ...steps.map(content => step('c', content))])

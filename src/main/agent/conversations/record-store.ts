@@ -27,9 +27,9 @@ const WRITTEN_AFTER_MS = 1_000
 export class ConversationRecordStore {
   readonly #folder: string
   readonly #locks = new KeyedMutex()
-  /** Cache of records as they are in their files: a long one takes a while to read. */
+  /** Cache of conversations as they are in their files: a long one takes a while to read. */
   readonly #written = new BoundedMap<string, HomeAgentConversationRecord>(REMEMBERED_RECORDS)
-  /** Records with changes that aren't in their files yet. */
+  /** Records of conversations with changes that aren't in their files yet. */
   readonly #unwritten = new Map<string, HomeAgentConversationRecord>()
   #nextWrite: NodeJS.Timeout | undefined
   #onChanged = (_: HomeAgentConversationRecord) => {}
@@ -38,7 +38,7 @@ export class ConversationRecordStore {
     this.#folder = folder
   }
 
-  /** Sets the callback for changed records. It runs before the next change of the same record begins. */
+  /** Sets the callback for changed conversations. It runs before the next change of the same one begins. */
   tellChanges(onChanged: (record: HomeAgentConversationRecord) => void): void {
     this.#onChanged = onChanged
   }
@@ -47,7 +47,7 @@ export class ConversationRecordStore {
     return path.join(this.#folder, encodeURIComponent(conversationId) + EXTENSION)
   }
 
-  /** Reads a record. Resolves to `null` when there is none, or when it can't be read. */
+  /** Reads the record of a conversation. Resolves to `null` when there is none, or when it can't be read. */
   async read(conversationId: string): Promise<HomeAgentConversationRecord | null> {
     return this.#remembered(conversationId) ?? this.#readFile(this.file(conversationId)).catch(() => null)
   }
@@ -56,7 +56,7 @@ export class ConversationRecordStore {
     await this.change(record.conversationId, () => record)
   }
 
-  /** Lists all readable records, the newest first. */
+  /** Lists all readable records of conversations, the newest first. */
   async list(): Promise<HomeAgentConversationRecord[]> {
     const names = await readdir(this.#folder).catch(ignoreMissing([]))
     const files = names.filter(name => name.endsWith(EXTENSION)).map(name => path.join(this.#folder, name))
@@ -65,8 +65,8 @@ export class ConversationRecordStore {
   }
 
   /**
-   * Deletes a record, and everything that a crash or a damaged disk has left beside its file. Resolves to
-   * false when there was none.
+   * Deletes the record of a conversation, and everything that a crash or a damaged disk has left beside its
+   * file. Resolves to false when there was none.
    */
   delete(conversationId: string): Promise<boolean> {
     return this.#locks.runExclusive(conversationId, async () => {
@@ -88,14 +88,14 @@ export class ConversationRecordStore {
     return this.change(conversationId, stored => withItem(stored, conversationId, item, patch))
   }
 
-  /** Changes fields of a record. Resolves to `null` when there is none. */
+  /** Changes fields in the record of a conversation. Resolves to `null` when there is none. */
   patchRecord(conversationId: string, patch: RecordPatch): Promise<HomeAgentConversationRecord | null> {
     return this.change(conversationId, record => record && patched(record, patch))
   }
 
   /**
-   * Changes a record and resolves when its file is written. When this rejects, nothing has changed. It also
-   * rejects when the file can't be read at the moment: treated as missing, it would be overwritten.
+   * Changes a conversation's record and resolves when its file is written. When this rejects, nothing has
+   * changed. It also rejects when the file can't be read now: treated as missing, it would be overwritten.
    */
   change<Changed extends HomeAgentConversationRecord | null>(
     conversationId: string,
@@ -116,8 +116,8 @@ export class ConversationRecordStore {
   }
 
   /**
-   * Changes a record in memory and writes its file within a second. A running turn makes too many changes to
-   * write each of them.
+   * Changes the record of a conversation in memory and writes its file within a second. A running turn makes
+   * too many changes to write each of them.
    */
   changeInMemory(
     conversationId: string,
@@ -135,8 +135,8 @@ export class ConversationRecordStore {
   }
 
   /**
-   * Writes pending changes to the files. What can't be written stays in memory and is tried again after the
-   * next change.
+   * Writes changed records of conversations to their files. What can't be written stays in memory and is
+   * tried again after the next change.
    */
   async flush(): Promise<void> {
     clearTimeout(this.#nextWrite)
@@ -155,14 +155,14 @@ export class ConversationRecordStore {
     return this.#remembered(conversationId) ?? this.#readFile(this.file(conversationId))
   }
 
-  /** Reads a record from its file. Resolves to `null` when the file is missing or damaged. */
+  /** Reads a conversation's record from its file. Resolves to `null` when the file is missing or damaged. */
   #readFile(file: string): Promise<HomeAgentConversationRecord | null> {
     const schema = homeAgentConversationRecordSchema.nullable()
     return new JsonFileStore(file, schema, null).read({ repair: false })
   }
 }
 
-/** Adds an item to the record. An item with the same id is replaced and keeps its position. */
+/** Adds an item to a conversation's record. An item with the same id is replaced and keeps its position. */
 export function withItem(
   stored: HomeAgentConversationRecord | null,
   conversationId: string,

@@ -11,12 +11,12 @@ interface Piece {
 }
 
 /**
- * Cache of the JSON pieces of records, by the first item in each piece. A running turn changes only the last
- * one.
+ * Cache of conversation records as JSON, in pieces, by the first item in each piece. A running turn changes
+ * only the last piece of its record.
  */
 const pieces = new WeakMap<HomeAgentTimelineItem, Piece>()
 
-/** Returns a record as JSON in pieces: converting a long conversation at once would block the main thread. */
+/** Returns a conversation as JSON in pieces: converting a long one at once would block the main thread. */
 export function* recordText({ items, ...fields }: HomeAgentConversationRecord): Generator<string | Buffer> {
   yield JSON.stringify({ ...fields, items: [] }, null, 2).slice(0, -']\n}'.length)
   for (let start = 0; start < items.length; start += PIECE_ITEMS) {

@@ -13,7 +13,6 @@ export const NOT_ALLOWED = '未获允许'
 
 type ToolItem = Extract<HomeAgentTimelineItem, { role: 'tool' }>
 
-/** A text that is still streaming. */
 interface StreamingText {
   id: string
   createdAt: string
@@ -63,7 +62,7 @@ export class TurnTimeline {
       this.#changeTool(timelineId, {
         status: isError ? 'failed' : 'success',
         summary: isRefused ? NOT_ALLOWED : isError ? '执行失败' : '执行完成',
-        // The error text of a refused call is written for the model, not for the user.
+        // Don't show the error text of a refused call: it is written for the model, not for the user.
         ...(!isRefused && output(resultText)),
       }),
   }
@@ -165,7 +164,7 @@ function startedTool({ timelineId, toolName, input, source }: AgentToolEvent, cr
   }
 }
 
-/** An empty output doesn't replace the one that was shown before. */
+/** Returns a tool's output as a change of its item. An empty output doesn't replace the one shown before. */
 const output = (text: string): Partial<ToolItem> => (text ? { stdoutPreview: preview(text) } : {})
 
 const preview = (text: string) =>

@@ -53,7 +53,7 @@ export function createAgentFetch(client: Pick<AuthorizedClient, 'request'>): Age
       })
     refuseDemoMode()
     if (response.status !== 401) return response
-    // The client has already tried a new token, or the back end has ended the sign-in.
+    // Throw a 401 response: the client has already tried a new token, or the back end has ended the sign-in.
     const { code, message } = await parseBackendError(response)
     throw new AgentAuthError(code, message, 401)
   }

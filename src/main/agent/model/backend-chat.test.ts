@@ -50,7 +50,7 @@ test('an answer is put together from its pieces, and its tool calls follow in or
         frame({ content: '的' }),
         frame({}, 'tool_calls'),
         `data:${JSON.stringify({ usage })}\n\n`,
-        // The last line has no line end.
+        // The last line of a stream may come without a line end.
         'data: [DONE]',
       ].join(''),
     ),

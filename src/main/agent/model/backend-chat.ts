@@ -57,7 +57,7 @@ async function readRefusal(response: Response) {
     const { error } = refusalSchema.parse(JSON.parse(body))
     return modelFailure(error.message ?? status, error.code)
   } catch {
-    // The body isn't JSON: a proxy in between has answered instead of the back end.
+    // Quote a body that isn't JSON: it comes from a proxy that has answered instead of the back end.
     return modelFailure(body ? `${status}: ${body.slice(0, MAX_ERROR_PAGE_LENGTH)}` : status)
   }
 }

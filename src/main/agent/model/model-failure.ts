@@ -9,7 +9,7 @@ export function modelFailure(message: string, code?: string): NuvVantuRuntimeErr
     : new NuvVantuRuntimeError(message, 'provider_error')
 }
 
-/** Converts an error that a request to the back end has thrown. */
+/** Converts the error of a request to the back end to the kind of error with which a turn fails. */
 export function asModelFailure(error: unknown): NuvVantuRuntimeError {
   if (error instanceof NuvVantuRuntimeError) return error
   if (error instanceof AgentAuthError) return modelFailure(error.message, error.code)

@@ -15,7 +15,7 @@ const refusal = (status: number, message: string) => Response.json({ error: { me
 const usedUp = () =>
   Response.json({ error: { message: 'No more today', code: 'insufficient_quota' } }, { status: 429 })
 
-/** Sends a request to an endpoint that gives these answers, one for each attempt. */
+/** Sends a request to a fake model that gives these answers, one for each attempt. */
 async function ask(...answers: (Response | Error)[]) {
   const fetch = vi.fn<typeof globalThis.fetch>(async () => {
     const next = answers.shift()!

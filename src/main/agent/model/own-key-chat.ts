@@ -30,7 +30,7 @@ export async function streamByokChat(
   const signal = options.abortSignal
   const endpoint = wrapLanguageModel({
     model: createOpenAICompatible({ name: 'byok', baseURL: baseUrl, apiKey, fetch }).chatModel(model),
-    // Many models that users run themselves write their reasoning into the answer, in `<think>` tags.
+    // Separate the reasoning, which many models that users run write into the answer in `<think>` tags.
     middleware: extractReasoningMiddleware({ tagName: 'think' }),
   })
   const messages = options.prompt.filter(({ role }) => role !== 'system')
@@ -62,8 +62,8 @@ type Limit = { max_tokens?: number; max_completion_tokens?: number }
 type Ask = (limit: Limit) => PromiseLike<LanguageModelV3StreamResult>
 
 /**
- * Sends the request again after a pause if the provider is busy, once, and with another length limit if it
- * refuses this one.
+ * Sends a request to the model. Repeats it once after a pause if the provider is busy, and with another limit
+ * for the length of the answer if the provider refuses the first one.
  */
 async function askPatiently(ask: Ask, signal?: AbortSignal): Promise<LanguageModelV3StreamResult> {
   let limit: Limit = { max_tokens: MAX_OUTPUT_TOKENS }
@@ -89,15 +89,15 @@ async function askPatiently(ask: Ask, signal?: AbortSignal): Promise<LanguageMod
 }
 
 /**
- * Returns the length limit for the next attempt. `null` when the error isn't about the limit, or no other is
- * left.
+ * Returns the limit for the length of the answer in the next attempt. `null` when the error isn't about this
+ * limit, or no other is left.
  */
 function otherLimit(limit: Limit, complaint: string): Limit | null {
-  // Some models accept the limit only by its newer name, which their error message contains.
+  // Use the newer name of the limit if the error message contains it: some models accept no other.
   if (limit.max_tokens && complaint.includes('max_completion_tokens')) {
     return { max_completion_tokens: MAX_OUTPUT_TOKENS }
   }
-  // Other models write shorter answers, or have no room left for one of this length: send no limit.
+  // Send no limit if the model refuses it: it may write shorter answers, or have less room left.
   const isRefused = /max_(completion_)?tokens/.test(complaint) || isContextLengthError(complaint)
   return isRefused && Object.keys(limit).length > 0 ? {} : null
 }
@@ -125,7 +125,7 @@ async function* onlyWhole(
   }
 }
 
-/** `text` is the whole error, by which it is classified; `message` is the shorter form for the user. */
+/** Returns the provider's whole error as `text`, to classify it, and a shorter `message` for the user. */
 function describeFailure(error: unknown): { text: string; message: string } {
   if (APICallError.isInstance(error) && error.statusCode && error.statusCode >= 400) {
     const body = error.responseBody || error.message

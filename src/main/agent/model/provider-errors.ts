@@ -1,5 +1,5 @@
-// Classifies errors of services that the user reaches with their own key, and removes keys from their
-// messages.
+// Classifies errors of services that the user reaches with their own API key, and removes such keys from the
+// error messages.
 import { isContextLengthError } from '#shared/agent/full-context'
 import type { AgentProbeFailure, AgentProbeFailureReason } from '#shared/agent/model'
 
@@ -36,7 +36,7 @@ export function classifyProviderHttpError(status: number, body: string): Provide
       return QUOTA_PATTERN.test(body) ? 'quota_exceeded' : 'rate_limited'
     case 400:
     case 422:
-      // Errors about missing tool support often call the model "unsupported", too.
+      // Look for missing tool support first, since errors about it often call the model "unsupported", too.
       if (TOOLS_PATTERN.test(body)) return 'tools_unsupported'
       if (isModelMissing) return 'model_not_found'
       return KEY_PATTERN.test(body) ? 'unauthorized' : 'bad_request'
@@ -60,8 +60,8 @@ const BYOK_ERROR_CODES = {
 } as const satisfies Record<ProviderErrorClass | NetworkFailure, string>
 
 /**
- * Classes that an error about a too long conversation may get at first, since it may mention the tools or the
- * model.
+ * An error that seems to be of one of these classes may mean that the conversation is too long, since such
+ * errors can mention the tools or the model.
  */
 const VAGUE_FAILURES = ['tools_unsupported', 'model_not_found', 'bad_request', 'server_error']
 
@@ -126,7 +126,7 @@ const toRecord = (value: unknown) =>
 
 const REDACTED = '[redacted]'
 const MIN_SECRET_LENGTH = 6
-/** Prefixes of the keys of well-known services, to recognise keys that the caller doesn't know. */
+/** Prefixes of the API keys of well-known services, to recognise keys that the caller doesn't know. */
 const KEY_PREFIXES = ['sk', 'tvly', 'exa', 'xai', 'pplx']
 const KNOWN_KEY_PATTERN = new RegExp(`\\b(${KEY_PREFIXES.join('|')})-[\\w-]{8,}`, 'g')
 
@@ -144,7 +144,7 @@ const MAX_DETAIL_LENGTH = 300
 interface FailureDetails {
   status?: number
   detail?: string
-  /** Keys of the service to remove from `detail`, in which the service may have repeated them. */
+  /** API keys to remove from `detail`, in which the service may have repeated them. */
   secrets?: readonly string[]
 }
 

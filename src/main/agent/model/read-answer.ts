@@ -1,7 +1,7 @@
 import { z } from 'zod'
 import { fromWireFormat } from '../../backend/backend-reply'
 
-/** An error response of the back end. */
+/** Thrown when the back end answers a request of the agent with an error. */
 export class HomeAgentApiError extends Error {
   override readonly name = 'HomeAgentApiError'
   readonly code: string

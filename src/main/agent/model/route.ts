@@ -9,7 +9,7 @@ export interface OwnKeyRoute {
   model: string
   reasoningEffort: ReasoningEffortLevel
   apiKey: string
-  /** The system prompt. Only these models need one from the application: the back end has its own. */
+  /** System prompt for the user's own model. The back end writes the prompt for its models itself. */
   systemPrompt?: string
   fetch?: typeof fetch
 }

@@ -9,7 +9,7 @@ test.each([
   [{ title: 'R&D' }, '<h1>R&amp;D</h1><p></p>'],
   [{ content: ' ' }, '<p></p>'],
   [{ title: 'Trip', content: '# Travel\na' }, '<h1>Travel</h1><p>a</p>'],
-  // Models often repeat the title in the text.
+  // A title that the model repeats at the beginning of the text appears only once.
   [{ title: 'Trip', content: 'Trip\npack' }, '<h1>Trip</h1><p>pack</p>'],
   [{ title: '# Trip', content: '**Trip:**\n- pack' }, '<h1>Trip</h1><ul><li><p>pack</p></li></ul>'],
 ])('the agent’s text %j becomes the note %j', (written, html) => expect(agentNoteHtml(written)).toBe(html))
@@ -30,7 +30,7 @@ test('the agent can write back the HTML that it has read with one change, and th
   expect(rewrittenNoteHtml(stored, { content: html })).toBe(html)
   const ticked = html.replace('"false"', '"true"')
   expect(rewrittenNoteHtml(stored, { content: ticked })).toBe(ticked)
-  // A model may shorten markup that it doesn't understand.
+  // A file whose markup the model has shortened gets its original markup back.
   const shortened = ticked.replace(card, '<div data-att-id="c">c.pdf</div>')
   expect(rewrittenNoteHtml(stored, { content: shortened })).toBe(ticked)
 })

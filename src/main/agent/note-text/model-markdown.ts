@@ -49,9 +49,9 @@ const RULE = /^([-*_])(?: *\1){2,} *$/
 const END_OF_BLOCK = /(<\/(?:h[1-6]|p|[uo]l|table|div|pre|blockquote)>)[ \t]*(?=[^\s<]|$)/gi
 
 interface Item {
-  /** Indentation of the item in the original text. */
+  /** Indentation of the list item in the original text. */
   indent: number
-  /** Indentation that the item's text and everything below it need in the result. */
+  /** Indentation in the result for the text of the list item and everything below it. */
   textIndent: number
 }
 

@@ -44,7 +44,7 @@ export function isEndless(part: string): boolean {
   return part.length > LONGEST_BLOCK
 }
 
-/** Returns the part with this number. The first part is number 1. */
+/** Returns the part of a note with this number. The first part is number 1. */
 export function findPart(parts: string[], part: number): string {
   const found = parts[part - 1]
   if (found === undefined)

@@ -52,7 +52,7 @@ export function sanitizeAgentHtml(html: string): string {
       span: ATTACHMENT_CARD_PART_CLASSES,
       img: [ATTACHMENT_IMAGE_CLASS],
     },
-    // `noteAttributes` checks the URLs in all attributes.
+    // Turns off the check of URLs by the library: `noteAttributes` checks those in all attributes.
     allowedSchemesAppliedToAttributes: [],
     transformTags: {
       '*': (name, attributes) => {

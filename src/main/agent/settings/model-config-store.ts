@@ -53,7 +53,7 @@ export class AgentModelConfigError extends Error {
   override readonly name = 'AgentModelConfigError'
 }
 
-/** Error message for the model that called the search tool. */
+/** Error message of the web search, written for the model that called it. */
 export const SEARCH_UNAVAILABLE_MESSAGE =
   "Web search is unavailable: Nuvra search can't be used with the user's own API key. Ask the user to choose a search provider and add its key in Settings → Nuvra Agent."
 
@@ -63,13 +63,13 @@ export interface SearchCredentials {
 }
 
 /**
- * Stores which model answers the user, which provider searches the web, and the keys for both. A running turn
- * keeps the model that it began with.
+ * Stores which model answers the user, which provider searches the web, and the API keys for both. A running
+ * turn keeps the model that it began with.
  */
 export class AgentModelConfigStore {
   readonly #file: JsonFileStore<ModelConfig>
   readonly #vault: Vault
-  /** Runs changes one after another, so that each starts from the result of the previous one. */
+  /** Runs changes of the agent's settings one after another, so that none overwrites another. */
   readonly #changes = new Mutex()
 
   constructor(filePath: string, vault: Vault) {
@@ -109,7 +109,7 @@ export class AgentModelConfigStore {
     }))
   }
 
-  /** Stores a key. `null` removes it. */
+  /** Stores the user's API key for a model or search provider. `null` deletes it. */
   setSecret(slot: AgentSecretSlot, key: string | null): Promise<AgentModelConfigView> {
     return this.#change(config => {
       const secret = key === null ? undefined : sealSecret(this.#vault, key)
@@ -119,7 +119,7 @@ export class AgentModelConfigStore {
     })
   }
 
-  /** Returns a decrypted key; `null` when none is stored. */
+  /** Returns the decrypted API key for a model or search provider; `null` when none is stored. */
   async readSecret(slot: AgentSecretSlot): Promise<string | null> {
     const { byok, search } = await this.#file.read()
     return this.#open(slot === 'model' ? byok.key : search.keys[slot])

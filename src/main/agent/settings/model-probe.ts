@@ -36,7 +36,6 @@ interface ModelProbe {
   model: string
   fetchImpl: typeof fetch
   timeoutMs?: number
-  /** Returns the current time in milliseconds. */
   now?: () => number
 }
 
@@ -89,7 +88,7 @@ export async function probeByokModel({
     })
   if (!response.ok) return refusal(status)
   const answer = answerSchema.safeParse(parseJson(body)).data
-  // Some services send errors with a success status.
+  // Also look for an error in a successful response, since some services send errors with a success status.
   if (answer?.error) return refusal(400)
   const message = answer?.choices[0]?.message
   if (!message) return probeFailure('invalid_response', { status, detail: body, secrets })

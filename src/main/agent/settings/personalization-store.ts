@@ -24,7 +24,7 @@ type Personalization = z.output<typeof personalizationSchema>
 export class ByokPersonalizationStore implements AgentMemoryApi {
   readonly #file: JsonFileStore<Personalization>
   readonly #now: () => string
-  /** Runs changes one after another, so that each starts from the result of the previous one. */
+  /** Changes the memory and the style profile one after another, so that no change overwrites another. */
   readonly #changes = new Mutex()
 
   constructor(filePath: string, now: () => string) {
@@ -54,7 +54,7 @@ export class ByokPersonalizationStore implements AgentMemoryApi {
   }
 
   putStyleProfile(update: StyleProfileUpdate): Promise<StyleProfile> {
-    // A summary of the old profile would be wrong for the new one.
+    // Clear the summary of the style, which describes the old profile.
     return this.#replace('styleProfile', { ...update, styleSummary: '', updatedAt: this.#now() })
   }
 

@@ -63,7 +63,7 @@ async function readAgentSecretForTest(
     return (await config.readSecret(slot)) ?? probeFailure('missing_key')
   } catch (error) {
     if (!(error instanceof AgentSecretError)) throw error
-    // A key that can't be decrypted has to be entered again, like a missing one.
+    // Treat an API key that can't be decrypted like a missing one: the user has to enter it again.
     return probeFailure(error.code === 'decrypt_failed' ? 'missing_key' : error.code)
   }
 }

@@ -4,9 +4,9 @@ import type { StoredKeyView } from '#shared/agent/model'
 import { mt } from '../../base/language'
 
 export const sealedSecretSchema = z.object({
-  /** The encrypted key as Base64. */
+  /** The encrypted API key as Base64. */
   cipher: z.string().min(1),
-  /** The shortened key that the user gets to see. */
+  /** The shortened API key that the user gets to see. */
   masked: z.string(),
 })
 export type SealedSecret = z.infer<typeof sealedSecretSchema>
@@ -51,7 +51,7 @@ export function openSecret(vault: Vault, { cipher }: SealedSecret): string {
 export const viewOfSecret = (secret: SealedSecret | undefined): StoredKeyView =>
   secret ? { configured: true, masked: secret.masked } : { configured: false, masked: null }
 
-/** Shortens a key for display. The rest is enough for users to tell their keys apart. */
+/** Shortens an API key for display. The rest is enough for users to tell their keys apart. */
 export function maskSecret(key: string): string {
   if (key.length < 5) return '…'
   if (key.length < 12) return `…${key.slice(-2)}`

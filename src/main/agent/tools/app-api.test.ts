@@ -191,7 +191,7 @@ describe.each([
     await api.updateNote({ id: 'note', title: 'Title' })
     await expect(api.updateNote({ id: 'note', content: 'new' })).rejects.toThrow('Conflict')
     await api.readNote('note')
-    // The agent's own changes don't count as a conflict.
+    // A change by the agent itself doesn't make its next edit of the note fail.
     await api.updateNote({ id: 'note', title: 'New title' })
     expect(await api.updateNote({ id: 'note', content: 'new' })).toMatchObject({ title: 'New title' })
   })
@@ -200,7 +200,7 @@ describe.each([
     await addNote('book', '<p>Chapter one</p>')
     await api.updateNote({ id: 'book', content: 'Chapter one\nChapter two' })
     expect(deleteNote).not.toHaveBeenCalled()
-    // Versions are times in milliseconds: the user's edit needs another one than the agent's.
+    // The version of a note is the time of its last change, so the user's edit needs a later millisecond.
     const written = Date.now()
     await vi.waitUntil(() => Date.now() > written, { interval: 1 })
     await stores.notes.updateText('book', '<p>Chapter one</p><p>The end</p>')

@@ -168,7 +168,7 @@ export function createAgentAppApi(services: AgentAppServices): AgentAppApi {
       let replaced = before
       const written = await notes.change(id, note => {
         replaced = note
-        // Only new content can overwrite text that the user has written since. Other changes need no check.
+        // Check that a new text overwrites no later edit by the user. Other changes can't overwrite one.
         if (content !== undefined || ifUnmodifiedSince) assertNoteUnmodified(note, expected)
         const stored = note.finalText || note.rawText
         const text = content === undefined ? stored : rewrittenNoteHtml(stored, { content, part })
@@ -178,7 +178,7 @@ export function createAgentAppApi(services: AgentAppServices): AgentAppApi {
       if (!written) throw noteNotFound(id)
       if (content !== undefined) await keepInTrash(replaced, written)
       const changed = content === undefined ? written : await withOwnFiles(written)
-      // If the agent knew the text before this change, it also knows the result.
+      // Remember the new version if the agent knows its text, so that its next edit isn't a conflict.
       if (content !== undefined || isOwn(replaced)) rememberOwn(changed)
       else if (noteVersion(replaced) === known) remember(changed)
       startBroadcast()

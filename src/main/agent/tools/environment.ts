@@ -114,7 +114,7 @@ export interface AgentNoteChange {
   id: string
   title?: string
   content?: string
-  /** Number of the part that `content` replaces. */
+  /** Number of the part of a long note that `content` replaces. */
   part?: number
   colorTag?: NoteColorTag
   folderId?: string | null

@@ -24,7 +24,7 @@ export function noteVersion({ updatedAt, createdAt }: NoteEntry): string {
   return updatedAt ?? createdAt
 }
 
-/** Returns the beginning of the text after the title. */
+/** Returns the beginning of a note's text, without the title. */
 function notePreview({ finalText, rawText }: NoteEntry, title: string): string {
   const text = htmlToPlainText(finalText || rawText)
   const rest = text.startsWith(title) ? text.slice(title.length) : text

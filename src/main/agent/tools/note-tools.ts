@@ -76,7 +76,7 @@ export function noteTools(environment: AgentToolEnvironment) {
  */
 function meantChange({ id, folderId, ...change }: AgentNoteChange): AgentNoteChange {
   const said = Object.entries(change).filter(([, value]) => String(value ?? '').trim())
-  // Only if nothing else is changed does `null` take the note out of its folder.
+  // `null` takes the note out of its folder only if nothing else is changed. Otherwise it was just filled in.
   const isMeant = folderId === null ? said.every(([name]) => name === 'ifUnmodifiedSince') : folderId
   return { id, ...Object.fromEntries(said), ...(isMeant && { folderId }) }
 }

@@ -15,12 +15,12 @@ export function settingsTools(environment: AgentToolEnvironment) {
     update_app_settings: defineTool({
       description: 'Update the explicitly allowed Nuvra app settings. Pass only fields that should change.',
       parameters: agentSettingsPatchSchema.extend({
-        // In stored settings an unknown language counts as "auto". The model must get an error instead.
+        // The model gets an error for an unknown language. In stored settings it would count as "auto".
         speechLanguage: z.enum(SPEECH_LANGUAGE_CODES).optional(),
       }),
       async describe(patch) {
         const current = await appApiOf(environment).getSettings()
-        // Many models fill in every parameter: ask only about those that change something.
+        // Ask the user only about settings that would change, since many models fill in every parameter.
         const changes = Object.entries(patch).filter(
           ([name, value]) => value !== current[name as keyof AgentSettingsPatch],
         )

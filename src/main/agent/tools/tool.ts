@@ -27,13 +27,13 @@ export interface AgentToolDefinition<Input = unknown> {
 
 /** Texts of the question whether the agent may make a call, in the user's language. */
 export interface CallDescription {
-  /** Asks whether the agent may do this. */
+  /** Asks the user whether the agent may make the call. */
   question: string
   /** Explains the call in one line. */
   about?: string
   /** The exact content of the call, such as a command. */
   details: string
-  /** What the user would allow for the whole conversation. */
+  /** What the user would allow for the whole conversation, such as changes of any file. */
   scope: string
 }
 

@@ -10,12 +10,12 @@ import type { AgentAnswer, AgentSource, AgentTurnCallbacks } from './turn'
  */
 const MAX_ROUNDS = 60
 /**
- * Sent with the last request. The tools stay in the request, since some services refuse earlier tool calls
- * without them.
+ * Tells the model in the last request to answer without tools. The request still lists them, since some
+ * services refuse earlier tool calls without them.
  */
 const LAST_ROUND =
   'No tool can run any more. Answer now, in words only: what you have found and done, and what is missing.'
-/** Sent after a tool call that was cut off: the model would repeat it at the same length. */
+/** Tells the model that its tool call was cut off, since it would repeat the call at the same length. */
 const CUT_OFF = 'Your message was too long and was cut off. Do it in several steps, each with less text.'
 
 export interface Agent {
@@ -53,12 +53,12 @@ export async function runAgent(
     const { text, toolCalls, response, isCutOff } = await dialogue.ask(asked)
     const isAddedTo = steering.length > 0
     if (toolCalls.length === 0 && !isAddedTo) {
-      // The model has returned only its reasoning, as some do.
+      // The turn has no answer if the model has returned only its reasoning, as some do.
       if (!text) return null
       return { finalText: text, brokenOffBy: isCutOff ? 'length' : undefined }
     }
     agent.callbacks.onToolRoundComplete?.(agent.source)
-    // Some models call tools although `LAST_ROUND` forbids it.
+    // Break off the turn if the model calls a tool although `LAST_ROUND` forbids it.
     if (isLast && !isAddedTo) return { finalText: '', brokenOffBy: 'steps' }
     if (response) messages.push(response)
     if (toolCalls.length > 0) {

@@ -66,7 +66,7 @@ const tokensOf = (message: ModelMessage) => estimateTokens(JSON.stringify(messag
  * few.
  */
 function estimateTokens(text: string): number {
-  // Counting wide characters one by one would block the main thread for a second in a long Chinese text.
+  // Don't count wide characters one by one: a long Chinese text would block the main thread for a second.
   const wide = text.replace(/[\0-\u02ff]+/g, '').length
   return wide + Math.ceil((text.length - wide) / 3)
 }

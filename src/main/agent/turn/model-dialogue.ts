@@ -4,7 +4,7 @@ import type { Agent } from './agent'
 import { fitContext, sizeOf } from './context-length'
 import { NuvVantuRuntimeError } from './turn'
 
-/** Some models begin with their reasoning without an opening tag, and write only the closing one. */
+/** Matches reasoning at the start of an answer that has only a closing tag, as some models write it. */
 const UNMARKED_THOUGHTS = /^.*?\n<\/think>\n+/s
 
 /** The exchange between an agent and its model in one turn. */
@@ -51,7 +51,7 @@ export class ModelDialogue {
       tools: Object.fromEntries(tools.map(offer)),
       abortSignal: this.#signal,
       maxRetries: 0,
-      // The error also comes as a part of the stream.
+      // Ignore the error here: it also comes as a part of the stream, and is thrown below.
       onError() {},
     })
     const isHeard = source.depth === 0
@@ -95,7 +95,7 @@ function withNullsLeftOut(parameters: AgentTool['parameters']) {
   })
 }
 
-/** Deletes only those `null` values that the tool has refused. */
+/** Deletes only those `null` values from the input of a tool that the tool has refused. */
 function withoutNulls(input: unknown, refused: readonly { path: PropertyKey[] }[]): unknown {
   type Part = Record<PropertyKey, unknown> | undefined
   const changed = structuredClone(input)
@@ -118,7 +118,7 @@ function joinWords(messages: readonly ModelMessage[]): ModelMessage[] {
       joined.push(message)
       continue
     }
-    // A user who repeats a message after an error wants it done only once.
+    // Skip a repeated message: a user who sends it again after an error wants it done only once.
     if (last.content === message.content) continue
     const content = `${last.content}\n\n${message.content}`
     joined[joined.length - 1] = { ...last, content } as ModelMessage

@@ -89,7 +89,7 @@ export class AgentRuntimeHost implements AgentRuntime {
         ),
     })
     const earlier = priorMessages.map(({ role, content }) =>
-      // Models know only the user and the assistant as speakers.
+      // Notes of the application become messages of the user, since models know only user and assistant.
       role === 'note' ? userMessage(content) : { role, content },
     )
     return team.answer({ earlier, prompt: userPrompt, steering }, signal)

@@ -92,7 +92,7 @@ async function runToolCall(
   async function execute() {
     try {
       const tool = toolOf(agent, call)
-      // The model has used a wrong name or input, and the error says which.
+      // Tell the model if it has called an unknown tool or passed a wrong input.
       if (!tool || call.invalid) throw call.error
       const answer = tool.execute(call.input, {
         id: toolCallId,

@@ -16,7 +16,7 @@ export interface AgentSource {
 }
 
 export interface AgentToolEvent {
-  /** Id of the call, the same in all its events. */
+  /** Id of the tool call, the same in all its events. */
   timelineId: string
   toolCallId: string
   toolName: string
@@ -27,14 +27,14 @@ export interface AgentToolEvent {
 interface ToolOutcome {
   resultText: string
   isError: boolean
-  /** The user was asked and hasn't allowed the call. */
+  /** The user was asked and hasn't allowed the tool call. */
   isRefused?: boolean
 }
 
 export interface AgentTurnCallbacks {
   onTextDelta?(delta: string, source: AgentSource): void
   onReasoningDelta?(delta: string, source: AgentSource): void
-  /** Called when a message is complete and another one follows, mostly after tool calls. */
+  /** Called when a message of the model is complete and another one follows, mostly after tool calls. */
   onToolRoundComplete?(source: AgentSource): void
   onToolStart?(event: AgentToolEvent): void
   onToolUpdate?(event: AgentToolEvent & { partialText: string }): void

@@ -79,8 +79,7 @@ function htmlToMarkdown(content: PageElement): string {
       return description ? `[图片: ${description}]` : ''
     },
   })
-  // The converter copies the page before changing it. That isn't needed here, and fails for some broken
-  // pages.
+  // Makes the converter change the page itself instead of a copy, since copying fails for some broken pages.
   Object.defineProperty(content, 'cloneNode', { value: () => content })
   return converter
     .turndown(content as unknown as Turndown.Node)

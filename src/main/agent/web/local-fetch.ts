@@ -112,7 +112,7 @@ async function followRedirects(
       throw new LocalWebToolError('http_error', 'Too many redirects')
     }
     const next = new URL(location, address)
-    // The caller's headers are only for the requested site, not for one that it redirects to.
+    // Don't send the caller's headers to another site that the requested one redirects to.
     if (next.origin !== address.origin) sent = BROWSER_HEADERS
     address = next
   }
@@ -121,7 +121,7 @@ async function followRedirects(
 const isReadable = (contentType: string) =>
   isHtmlType(contentType) || /^text\/|json|javascript|csv|markdown/i.test(contentType)
 
-/** Responses without a content type are mostly web pages. */
+/** Whether the content type may be that of a web page. Responses without a type are mostly web pages, too. */
 const isHtmlType = (contentType: string) => !contentType || /html|xml/i.test(contentType)
 
 /** Feeds and other documents can have the same content type, so look for HTML elements. */

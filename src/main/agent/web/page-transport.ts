@@ -60,7 +60,7 @@ export async function requestPage(
     }
     request(address, options, resolve)
       .on('error', reject)
-      // When a server switches to another protocol, there is neither a response nor an error.
+      // Fail if the connection closes without a response or an error, as after a switch of the protocol.
       .on('close', () => reject(new Error('No response')))
       .end()
   })
@@ -77,6 +77,6 @@ const DECODERS = new Map<string | undefined, () => NodeJS.ReadWriteStream & Read
 function decode(response: IncomingMessage): Readable {
   const createDecoder = DECODERS.get(response.headers['content-encoding']?.toLowerCase())
   if (!createDecoder) return response
-  // The reader of the decompressed stream gets its errors there.
+  // Ignore errors here, since the reader of the decompressed stream gets them, too.
   return pipeline(response, createDecoder(), () => {})
 }

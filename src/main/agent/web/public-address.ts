@@ -31,7 +31,7 @@ const IPV4_CARRIERS = [
   { range: IPv6.parseCIDR('2002::/16'), offset: 2 },
 ]
 
-/** An obsolete notation that leads nowhere any more. The parser takes it for the newer one. */
+/** Matches the obsolete notation `::1.2.3.4`, which is refused: the parser takes it for `::ffff:1.2.3.4`. */
 const OBSOLETE_IPV6 = /^::\d+\./
 
 export function isPublicAddress(text: string): boolean {
@@ -58,7 +58,7 @@ export function assertFetchableUrl({ protocol, username, password, hostname }: U
   if (username || password) {
     throw new LocalWebToolError('bad_url', 'URLs with credentials are not allowed')
   }
-  // The URL parser has already converted IP addresses in unusual notations.
+  // IP addresses in unusual notations need no check here: the URL parser has already converted them.
   const host = hostname.toLowerCase().replace(/^\[|\]$|\.$/g, '')
   const isNumber = IPv4.isValid(host) || IPv6.isValid(host)
   if (!host || LOCAL_NAME.test(host) || (isNumber && !isPublicAddress(host))) throw blockedAddress(hostname)

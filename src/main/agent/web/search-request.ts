@@ -9,7 +9,7 @@ import type { WebSearchResult } from '../tools/environment'
 export interface SearchRequest {
   address: string
   options: { method?: 'POST'; headers: Record<string, string>; body?: string }
-  /** Reads the results from a response. Throws when it isn't JSON. */
+  /** Reads the search results from the provider's response. Throws when it isn't JSON. */
   readResults(answer: string): WebSearchResult[]
 }
 

@@ -77,7 +77,7 @@ const integrationsSchema = z.object({
 
 type ToldIntegration = z.infer<typeof integrationsSchema>['integrations'][number]
 
-/** Returns an empty list for a service that this version doesn't know. */
+/** Returns the connected service in a list, which is empty if this version doesn't know the service. */
 function toKnownIntegration({
   id,
   label,

@@ -134,7 +134,7 @@ test('an error from before the page was loaded is sent to it once', () => {
   const fail = (code: string) => events.emit('agentError', { conversationId: 'a', code, message: '' })
   const told = () => window.page.received('nuv:agent:error').splice(0)
   fail('early')
-  // The failed turn still adds its last steps to the record.
+  // The failed turn still adds its last steps to the record, which must not delete the unseen error.
   const items = [{ id: '1', role: 'assistant' } as HomeAgentTimelineItem]
   const record = homeAgentConversationRecordSchema.parse({ conversationId: 'a', activeRun: true })
   events.emit('agentConversationChanged', { conversationId: 'a', record: { ...record, items } })

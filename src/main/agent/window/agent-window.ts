@@ -20,7 +20,7 @@ import { logPageFailures } from '../../base/windows/page-failures'
 import { RendererRecoveryPolicy } from '../../base/windows/recovery'
 import { AGENT_WINDOW_MIN_SIZE, placeAgentWindow } from './placement'
 
-/** Height of the title bar in the page. */
+/** Height of the collapsed window, which shows only the title bar of its page. */
 const COLLAPSED_HEIGHT = 40
 
 /**
@@ -193,7 +193,7 @@ function agentWindowOptions(
     fullscreenable: false,
     backgroundColor: WINDOW_BACKGROUND_COLORS[theme],
     icon: appIconPath(),
-    // The page has a title bar of its own.
+    // Hides the title bar of the desktop, since the page has one of its own.
     ...(platform === 'macos'
       ? { titleBarStyle: 'hiddenInset', trafficLightPosition: { x: 14, y: 13 } }
       : { titleBarStyle: 'hidden' }),

@@ -27,7 +27,7 @@ export class AgentEventRouter {
   }
 
   readonly emit: EmitAgentEvent = (event, payload) => {
-    // A turn that ended because demo mode has started still sends events, with the user's own data.
+    // Send nothing in demo mode: a turn that it has ended still sends events, with the user's own data.
     if (isDemoModeActive()) return
     const { conversationId } = payload
     const isShown = conversationId === this.#window.conversationId

@@ -11,7 +11,7 @@ const GRACE_MS = 1000
 
 export interface ProgramOptions {
   cwd: string
-  /** Aborting it ends the program and everything that it has started. */
+  /** Aborting this signal ends the program and everything that it has started. */
   signal: AbortSignal
   onOutput(text: string, stream: 'stdout' | 'stderr'): void
 }
@@ -31,7 +31,7 @@ export async function runProgram(
     cwd,
     detached: true,
     stdio: ['ignore', 'pipe', 'pipe'],
-    // `NUV_MODEL_KEY` is only for the back end, and the model reads the output of programs.
+    // Hide `NUV_MODEL_KEY` from the program: it is only for the back end, and the model reads the output.
     env: { ...process.env, NUV_MODEL_KEY: undefined },
   })
   let isOver = false
@@ -68,7 +68,7 @@ async function endProcessGroup(leader: number): Promise<void> {
   if (isLeft) signalGroup(leader, 'SIGKILL')
 }
 
-/** Returns false when no process of the group is left. */
+/** Sends a signal to all processes of a group; 0 only checks for them. Returns false when none is left. */
 function signalGroup(leader: number, signal: NodeJS.Signals | 0): boolean {
   try {
     return process.kill(-leader, signal)

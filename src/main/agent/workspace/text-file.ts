@@ -5,7 +5,7 @@ import { placeWholeFile } from '../../base/whole-file'
 
 const MAX_SIZE = 10 * 1024 * 1024
 
-/** Files with the environment variables of running programs, which may contain keys of services. */
+/** Files with the environment variables of running programs, which may contain API keys. */
 const ENVIRONMENT = /^\/proc\/.+\/environ$/
 
 /** Reads a text file. Refuses any file that couldn't be written back unchanged. */

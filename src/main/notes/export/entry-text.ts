@@ -21,7 +21,7 @@ export interface ExportedEntry {
 
 interface ExportOptions extends Pick<ExportNoteTextPayload, 'format' | 'content'> {
   dialogTitle: string
-  /** Beginning of the proposed file name. */
+  /** Beginning of the file name that the save dialog proposes. */
   fileBase: string
 }
 

@@ -9,7 +9,7 @@ const PICTURES_PATIENCE_MS = 20_000
 const POLICY = `default-src 'none'; style-src 'unsafe-inline'; img-src http: https: nuv-note-attachment:; base-uri 'none'; form-action 'none'`
 
 export interface PrintedNote {
-  /** Shown in the title bar of the PDF reader. */
+  /** Title of the note, which PDF readers show in their title bar. */
   title: string
   html: string
 }

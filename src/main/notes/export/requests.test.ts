@@ -33,7 +33,7 @@ function note(sessionId: string, finalText: string, attachments: NoteAttachment[
   }
   return noteEntrySchema.parse(entry)
 }
-/** Creates the file of the attachment, too, unless it is to be missing. */
+/** Returns an attachment and creates its file, unless the file is to be missing. */
 function attachment(id: string, fileName: string, isMissing = false): NoteAttachment {
   const filePath = path.join(folder, `${id}.pdf`)
   if (!isMissing) writeFileSync(filePath, fileName)
