@@ -66,7 +66,10 @@ export interface Application {
   /** Sets the folder for the user's data, without creating it. Must be called before `whenReady`. */
   setUserDataFolder(folder: string): void
 
-  /** Returns false when another process uses the same user-data folder, and calls its `onSecondInstance`. */
+  /**
+   * Makes this the only process that uses the user-data folder. Returns false when another process already
+   * uses it, and calls that one's `onSecondInstance`.
+   */
   requestSingleInstance(): boolean
   onSecondInstance(listener: () => void): Unsubscribe
 
@@ -609,7 +612,7 @@ export interface Menus {
 export interface Tray {
   setTooltip(text: string): void
   setMenu(items: MenuItem[]): void
-  /** The current menu items, also where the desktop has no place to show them. */
+  /** The current items of the tray icon's menu, also where the desktop has no place to show them. */
   menu(): MenuItem[]
   onClick(listener: () => void): Unsubscribe
   destroy(): void
@@ -892,7 +895,7 @@ export interface Update {
   download(options: {
     signal: AbortSignal
     /**
-     * Called for each piece that arrives. `percent` is 0 while the size is unknown, and 100 when the download
+     * Called for each downloaded piece. `percent` is 0 while the size is unknown, and 100 when the download
      * is complete.
      */
     onProgress(percent: number): void

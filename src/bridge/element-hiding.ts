@@ -3,8 +3,8 @@ import { DOMMonitor } from '@ghostery/adblocker-content'
 import type { PageFeatures } from '#shared/dealer/page-features'
 
 /**
- * Asks the application for a style sheet that hides elements: those with these features, or with `null` those
- * that the filters name for the whole site. Resolves to `null` once blocking has been turned off.
+ * Asks the application for a style sheet that hides elements: those with these classes, links and ids, or
+ * with `null` those that the filters name for the whole site. Resolves to `null` once blocking is off.
  */
 declare function askShell(features: PageFeatures | null): Promise<string | null>
 

@@ -8,7 +8,7 @@ const CARDS = 18
 
 export const hasFixtureSites = (env: NodeJS.ProcessEnv = process.env) => env.NUV_DEALER_E2E_SOURCES === '1'
 
-/** Must be called before the desktop is ready. */
+/** Serves local pages in place of the outside sites. Must be called before the desktop is ready. */
 export function installFixtureSites(schemes: UrlSchemes): void {
   schemes.register(SCHEME)
   schemes.handle(SCHEME, ({ url }) => serveDealerE2eFixture(url))

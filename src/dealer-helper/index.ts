@@ -40,7 +40,7 @@ export async function startDealerHelper(desktop: Desktop): Promise<void> {
   restrictToOwner(app.folder('user-data'))
   const ready = app.whenReady()
   let manager: DealerWindowManager | null = null
-  // Until there are windows, the process can exit without any clean-up.
+  // Until the browser is ready, the process exits without any clean-up: there are no windows yet.
   let quit = (): void => process.exit()
   // Connects before the browser is ready: the browser can take longer to start than the application waits for
   // a connection. Commands are run once the browser is ready.

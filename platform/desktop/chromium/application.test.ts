@@ -5,7 +5,7 @@ import path from 'node:path'
 import { expect, test, vi } from 'vitest'
 import { TestShell } from '../../../test/support/test-shell'
 
-/** The processes of the shell's browser: its profile folder is in their command lines. */
+/** Returns the ids of the browser's processes: their command lines contain the shell's folder. */
 function browserProcesses(shell: TestShell): number[] {
   const lines = execFileSync('ps', ['-eo', 'pid=,args='], { encoding: 'utf8' }).split('\n')
   return lines.filter(line => line.includes(shell.folder)).map(line => Number.parseInt(line, 10))

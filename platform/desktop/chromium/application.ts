@@ -14,8 +14,8 @@ import { endTrial } from '../updater/trial'
 import type { ChromiumWindows } from './windows'
 
 /**
- * A signal that is repeated after this time ends the application at once: the sender has lost patience. Until
- * then, it counts as the same request.
+ * A signal to quit that is repeated after this time ends the application at once: the sender has lost
+ * patience. Until then, it counts as the same request.
  */
 const IMPATIENCE_MS = 1_000
 
@@ -31,7 +31,7 @@ export interface ApplicationOptions {
   exit(code: number): void
 }
 
-/** The life of the application, from its start to its exit. */
+/** Starts, quits and restarts the application. */
 export class ChromiumApplication implements Application {
   readonly dock = null
   readonly executable: Application['executable']
@@ -158,7 +158,7 @@ export class ChromiumApplication implements Application {
   }
 
   onReactivated(): Unsubscribe {
-    // Only the dock of macOS re-activates an application.
+    // Does nothing: only the dock of macOS re-activates an application.
     return () => {}
   }
 
@@ -197,7 +197,7 @@ export class ChromiumApplication implements Application {
   }
 
   setUserModelId(): void {
-    // Only Windows groups an application's windows by an id.
+    // Does nothing: only Windows groups an application's windows by an id.
   }
 
   #requestQuit(): void {

@@ -70,7 +70,7 @@ export class Browser {
       env: {
         ...process.env,
         ...(options.display ? { DISPLAY: options.display } : {}),
-        // Otherwise crash reports would be stored among those of the user's own browser.
+        // Store crash reports in the profile folder, not among those of the user's own browser.
         [CRASH_REPORTS_VARIABLE]: path.join(options.profileFolder, 'Crash Reports'),
       },
     })
@@ -141,7 +141,7 @@ export class Browser {
     try {
       process.kill(-this.#process.pid, 'SIGKILL')
     } catch {
-      // The browser has exited by itself just now.
+      // Errors are ignored: the browser may have exited by itself just now.
     }
   }
 }

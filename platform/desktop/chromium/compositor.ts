@@ -28,7 +28,7 @@ export class Compositor {
     ])
     const compositor = new Compositor()
     connection.onEvent(event => {
-      // The event that answers a request for a selection has the same name, but no `selectionTimestamp`.
+      // Reports of a new owner have a `selectionTimestamp`, unlike answers to a request for the selection.
       const isChange = event.name === 'SelectionNotify' && event.selectionTimestamp !== undefined
       if (isChange && event.selection === selection) compositor.#setRunning(event.owner !== 0)
     })

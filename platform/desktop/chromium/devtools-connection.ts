@@ -52,7 +52,7 @@ export class DevToolsConnection {
     if (known) return known
     const session = new DevToolsSession(this, id)
     this.#sessions.set(id, session)
-    // The end of a frame's session is reported to the session of its page.
+    // Forget the session of a frame when it has ended: the browser reports that to the session of the page.
     session.on('Target.detachedFromTarget', gone => this.#forget(gone.sessionId))
     return session
   }
@@ -75,7 +75,7 @@ export class DevToolsConnection {
     })
   }
 
-  /** Appends the body to the parameters, which are the last part of the message. */
+  /** Sends a message with a response's body, which goes into the parameters at the message's end. */
   #writeWithBody(message: string, body: Buffer[]): void {
     this.#input.cork()
     this.#input.write(`${message.slice(0, -2)},"body":"`)

@@ -21,7 +21,7 @@ export interface DesktopOptions {
   version: string
   /** True for the program that a user starts, false for the development start. */
   isPackaged: boolean
-  /** The entry script of this version. */
+  /** The entry script of this version of the application. */
   script?: string
   /**
    * The launcher script that the user starts, if the application is installed. It may belong to an older
@@ -29,7 +29,7 @@ export interface DesktopOptions {
    */
   launcher?: string
   updates: UpdateSource
-  /** The build, with `bridge`, `renderer` and `resources` in it. */
+  /** The folder of the build, with `bridge`, `renderer` and `resources` in it. */
   buildFolder: string
   /** The X display, such as ":0"; `null` runs without a display. */
   display?: string | null
@@ -136,8 +136,8 @@ export function createDesktop(
     const firstPage = await browser.firstPage(windows.start(browser, frames))
     void browser.exited.then(({ signal, code }) => {
       if (isStopping) return
-      // The browser exits when its display is gone, and doesn't notice that earlier than this process:
-      // `isDisplayGone` is already right.
+      // Find out whether the browser has exited because the X display is gone. The browser never notices that
+      // earlier than this process: `isDisplayGone` is already right.
       const isDisplayGone = frames?.isDisplayGone ?? false
       const lost = isDisplayGone ? 'display' : 'browser that shows its windows'
       app.loseWindows({ reason: `the ${lost} is gone (${signal ?? `exit code ${code}`})`, isDisplayGone })

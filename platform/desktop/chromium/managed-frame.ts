@@ -41,7 +41,7 @@ export class ManagedFrame extends X11Frame {
     if (!this.#isMapped) return
     if (changed.has('isMinimized') && !changed.has('isVisible')) this.#minimize(state.isMinimized)
     for (const [name, ...atoms] of this.#managedStates()) {
-      // Window managers forget these states while a window is hidden: set them again when it appears.
+      // Set full screen and similar states again when the window reappears: hidden windows lose them.
       if (changed.has(name) || (changed.has('isVisible') && state[name]))
         this.#set(Boolean(state[name]), atoms)
     }
@@ -146,14 +146,14 @@ export class ManagedFrame extends X11Frame {
       client.ChangeProperty(0, handle, atoms._NET_WM_USER_TIME, CARDINAL_TYPE, 32, words([0]))
       client.ChangeWindowAttributes(handle, { overrideRedirect: 0 })
       client.MapWindow(handle)
-      // Send both events: the browser takes a new window for focused until the focus has come and gone.
+      // Tell the browser that the focus has come and gone: until then it takes a new window for focused.
       this.tellBrowser('FocusIn')
       this.tellBrowser('FocusOut')
       this.place(pageBounds(state))
       this.#rereadLater()
     } else {
-      // The browser ignores the loss of focus when a window is hidden: without this event the page would go
-      // on as if it were focused.
+      // Tell the browser that the window loses the focus: it ignores that when a window is hidden, and the
+      // page would go on as if it were focused.
       this.tellBrowser('FocusOut')
       withdraw(this.connection, handle)
     }
@@ -212,7 +212,7 @@ export class ManagedFrame extends X11Frame {
     }, delay).unref()
   }
 
-  /** Reports a change once it has been read, unless the window closes before the display answers. */
+  /** Reports a change of the window once it has been read, unless the window closes before. */
   #tellWhenRead(read: Promise<Partial<FrameState>>): void {
     read.then(
       change => this.#isMapped && this.events.changed.emit(change),

@@ -32,14 +32,14 @@ export class ManagerDrag {
   readonly #window: number
   readonly #message: number
 
-  /** `message` is the atom of `_NET_WM_MOVERESIZE`. */
+  /** `message` is the atom of `_NET_WM_MOVERESIZE`, which asks the window manager for a drag. */
   constructor(connection: X11Connection, window: number, message: number) {
     this.#connection = connection
     this.#window = window
     this.#message = message
   }
 
-  /** `start` is where the mouse button was pressed. Does nothing when the button is already up. */
+  /** Starts the drag at `start`, where the mouse button was pressed, unless the button is already up. */
   async begin(direction: number, start: DisplayPoint): Promise<void> {
     if (!(await this.#isPointerFree(PATIENCE_MS)) || !(await this.#isButtonDown())) return
     this.#tell(direction, start)

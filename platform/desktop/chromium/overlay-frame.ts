@@ -16,7 +16,7 @@ export class OverlayFrame extends X11Frame {
   #isWanted = false
   #stopWatching: Promise<() => void> | null = null
   readonly #outline: OverlayOutline
-  /** `null` on an X11 desktop, where an overlay can simply take the keyboard focus. */
+  /** Takes the focus from Wayland applications. `null` on X11, where the overlay can do that itself. */
   readonly #waylandKeys = isInsideWayland() ? new WaylandFocus(this.connection, this.atoms) : null
   #bounds: Rectangle | null = null
 
@@ -71,7 +71,7 @@ export class OverlayFrame extends X11Frame {
     // On a busy computer the window manager may take an overlay over before the application does. It releases
     // the overlay only now, in any position: place it again.
     if (event.name === 'ReparentNotify' && this.#bounds) this.place(this.#bounds)
-    // The browser removes the window's shape whenever the size changes.
+    // The browser removes the window's shape whenever the size changes: apply the shape again.
     const isWhole = event.name === 'ShapeNotify' && event.kind === this.shape.Kind.Bounding && !event.shaped
     if (isWhole) this.#outline.repeat()
     if (event.atom === this.atoms._NET_WM_OPAQUE_REGION) this.#outline.removeOpaqueRegion()
@@ -85,7 +85,8 @@ export class OverlayFrame extends X11Frame {
   }
 
   #watch(): void {
-    // A watch that was stopped while it was starting still reports events: ignore them.
+    // Ignore the events of a watch that was stopped while it was starting: it still reports that the user
+    // leaves the overlay.
     const isCurrent = () => this.#stopWatching === started
     const started = watchDismissal(this.handle, this.connection.name, {
       dismissed: () => isCurrent() && this.events.dismissed.emit(),

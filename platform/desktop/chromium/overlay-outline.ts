@@ -39,7 +39,7 @@ export class OverlayOutline {
     })
   }
 
-  /** Applies a new shape and size. The size is that of the window, in device pixels. */
+  /** Applies a new shape of the overlay, and the new size of its window in device pixels. */
   follow(shape: RoundedRectangle[] | null, { width, height }: Size): void {
     const hasMovedOnly = shape === this.#shape && width === this.#size.width && height === this.#size.height
     if (hasMovedOnly) return
@@ -75,7 +75,7 @@ export class OverlayOutline {
     if (this.#edge) connection.client.DeleteProperty(this.#window, atoms._NET_WM_OPAQUE_REGION)
   }
 
-  /** Cleans up after the window has closed. */
+  /** Called when the overlay has closed: stops following the compositor and releases the smooth edge. */
   end(): void {
     this.#stop()
     void this.#opening.then(edge => edge?.end())

@@ -166,7 +166,7 @@ export class PageMessages {
       clearTimeout(this.#deadline)
       this.#deadline = undefined
     }
-    // Delivery only fails when the document is gone, which then needs no message.
+    // End the time limit of a failed message, too: its document is gone, so the page doesn't hang.
     delivered.then(settle, settle)
   }
 }

@@ -42,7 +42,7 @@ export function bridgeWorldScript(options: BridgeHostOptions, bridge: string): s
   )
 }
 
-/** The script that runs in all frames of an outside site. */
+/** Returns the script by which all frames of an outside site report what the user does there. */
 export function outsideWorldScript(watchesKeys: boolean, isPopUp = false): string {
   const installation = JSON.stringify({ watchesKeys, isOutside: true, isPopUp })
   return `{

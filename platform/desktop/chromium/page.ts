@@ -70,9 +70,9 @@ export interface PageQuestion {
   message: string
   /** The initial text of a prompt's field. */
   defaultPrompt: string
-  /** The address of the document that asks. */
+  /** The address of the document that shows the alert, confirm or prompt. */
   url: string
-  /** Aborted when the page no longer needs the answer. */
+  /** Aborted when the page no longer needs the user's answer. */
   signal: AbortSignal
 }
 
@@ -118,7 +118,7 @@ export class ChromiumPage extends PageEvents implements Page {
     this.#requireAlive()
     if (this.#state === 'crashed') {
       this.#state = 'alive'
-      // The interrupted load is still pending: the browser would ignore a second load of the same address.
+      // Cancel the load that the crash interrupted: it would keep the browser from loading the same address.
       session.post('Page.stopLoading')
     }
     this.#ownNavigation = true
@@ -147,7 +147,7 @@ export class ChromiumPage extends PageEvents implements Page {
   }
 
   reload(): void {
-    // A reload gives a crashed page a new process.
+    // Count a crashed page as alive again: the reload gives it a new process.
     if (this.#state === 'crashed') this.#state = 'alive'
     this.#ownNavigation = true
     this.session?.post('Page.reload', {})
@@ -182,8 +182,8 @@ export class ChromiumPage extends PageEvents implements Page {
   }
 
   async drawn(): Promise<void> {
-    // When the page is idle, it has processed everything that was sent to it before. When its second frame
-    // begins after that, the first one is on the screen.
+    // Wait until the page is idle, and so has processed everything that was sent to it before. When its
+    // second frame begins after that, the first one is on the screen.
     await this.evaluate(`new Promise(done => {
       const afterFrame = run => requestAnimationFrame(() => requestAnimationFrame(() => run()))
       requestIdleCallback(() => afterFrame(done), { timeout: 100 })
@@ -191,8 +191,8 @@ export class ChromiumPage extends PageEvents implements Page {
   }
 
   async takesText(): Promise<boolean> {
-    // `queryCommandEnabled` alone isn't enough: it stays true for an editable text that has lost the focus,
-    // since that keeps its cursor.
+    // Check the focused element, too: `queryCommandEnabled` stays true for an editable text that has lost the
+    // focus, since that keeps its cursor.
     return (
       (await this.evaluate(`{
       let focused = document.activeElement
@@ -362,7 +362,7 @@ export class ChromiumPage extends PageEvents implements Page {
     this.listenToConsole(session)
   }
 
-  // Only outside sites report menus and titles: see `ChromiumWebPage`.
+  // Overridden in `ChromiumWebPage`: only outside sites report menus and titles.
   protected offerMenu(_target: MenuTarget): void {}
   protected takeTitle(_title: string): void {}
 
@@ -376,7 +376,7 @@ export class ChromiumPage extends PageEvents implements Page {
       const text = await this.#messages?.blockingAnswer(Number(new URL(request.url).search.slice(1)))
       return fulfil(session, requestId, new Response(text), '*')
     }
-    // Before the main frame is known, the request can only be for the first document of a new window.
+    // Any document that is requested before the main frame is known is the page's own, not that of a frame.
     const isMainDocument = resourceType === 'Document' && (!this.mainFrame || frameId === this.mainFrame)
     if (isMainDocument) {
       const isOwn = this.#ownNavigation && !paused.redirectedRequestId
@@ -456,7 +456,7 @@ export async function fulfil(
   readers = PAGE_HOST,
 ): Promise<void> {
   const body = await toBase64(response.body).catch(() => null)
-  // `body` is `null` when a file was deleted while it was read.
+  // Fail the request if its file was deleted while it was read, or is too large for the browser.
   if (!body || sizeOf(body) > LARGEST_BODY)
     return session.post('Fetch.failRequest', { requestId, errorReason: 'Failed' })
   const responseHeaders = [...response.headers].map(([name, value]) => ({ name, value }))
@@ -472,13 +472,13 @@ function refuse(failure: unknown): PageAnswer {
 
 const sizeOf = (pieces: Buffer[]) => pieces.reduce((size, piece) => size + piece.length, 0)
 
-/** Converts the content piece by piece as it arrives, so that the main thread isn't blocked. */
+/** Converts a response's body to base64 as it arrives, piece by piece, so as not to block the main thread. */
 async function toBase64(content: ReadableStream<Uint8Array> | null): Promise<Buffer[]> {
   const pieces: Buffer[] = []
   let rest: Uint8Array = new Uint8Array()
   for await (const chunk of content ?? []) {
     const bytes = Buffer.concat([rest, chunk])
-    // Three bytes make four characters: bytes that are left over go into the next piece.
+    // Base64 turns three bytes into four characters: bytes that are left over go into the next piece.
     const end = bytes.length - (bytes.length % 3)
     pieces.push(Buffer.from(bytes.toString('base64', 0, end), 'latin1'))
     rest = bytes.subarray(end)

@@ -39,12 +39,12 @@ function writePreferences(folder: string, values: Values): void {
     renameSync(unfinished, file)
   } catch (error) {
     rmSync(unfinished, { force: true })
-    // On a full disk the browser can still run with its old settings.
+    // Errors are ignored if there are older settings: on a full disk the browser can still run with them.
     if (!stored) throw error
   }
 }
 
-/** `null` when the file is missing or damaged. The browser would start with new settings then, too. */
+/** Reads the browser's settings; `null` when it would start with new ones: the file is missing or damaged. */
 function readPreferences(file: string): Values | null {
   try {
     const stored = JSON.parse(readText(file))
@@ -73,8 +73,8 @@ export function markProfile(folder: string, browser: number): void {
   try {
     writeFileSync(path.join(folder, PROCESS_FILE), String(browser))
   } catch {
-    // On a full disk the browser runs all the same. An error here would leave it without an application that
-    // manages its windows.
+    // Errors are ignored: on a full disk the browser runs all the same, and would be left without an
+    // application that manages its windows.
   }
 }
 

@@ -73,7 +73,7 @@ export class ApplicationRequests implements UrlSchemes {
     return url.startsWith(MEDIA_ADDRESS) ? decodeURIComponent(url.slice(MEDIA_ADDRESS.length)) : url
   }
 
-  /** Returns `null` for an address that the application doesn't answer. */
+  /** Answers a page's request; `null` for an address that the application doesn't answer. */
   answer({ url, method, headers }: Protocol.Network.Request): Promise<Response> | null {
     const request = { url, method, headers: new Headers(headers) }
     if (url.startsWith(MEDIA_ADDRESS)) return this.#answerMedia(request)

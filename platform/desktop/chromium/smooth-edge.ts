@@ -136,14 +136,14 @@ export class SmoothEdge {
   #paint(): void {
     clearTimeout(this.#repainting)
     this.#repainting = undefined
-    // The browser may have opened a window for its own drawing, which would cover the edge.
+    // Raise the edge's window: the browser may have opened one for its own drawing, which would cover it.
     this.#connection.client.RaiseWindow(this.#edge)
     const { width, height } = this.#size
     for (const { picture, inwards } of this.#parts) {
       const places = [inwards.x, inwards.y, 0, 0, 0, 0, width, height]
       this.#render.Composite(REPLACE, this.#pagePicture, this.#mask, picture, ...places)
     }
-    // Reset the damage only now: this painting is reported as damage, too, and would start the next one.
+    // Reset the record of changed areas only now: it includes this painting, which would start the next one.
     this.#damage.Subtract(this.#pageDamage, 0, 0)
   }
 }

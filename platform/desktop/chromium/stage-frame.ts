@@ -37,7 +37,8 @@ export class StageFrame extends ManagedFrame {
     this.#page.apply(plainState({ x: 0, y: 0, width: 1, height: 1 }), new Set(['isVisible']))
     const stop = display.connection.onEvent(({ name, wid, atom }) => {
       if (name === 'PropertyNotify' && wid === window) this.#copy(atom as number)
-      // Any new window may be a site's dialog. Its owner is known once the window manager has taken it over.
+      // Any new window may be a site's dialog, which has to stay above the stage. Its owner is known once the
+      // window manager has taken it over.
       if (name === 'MapNotify' || name === 'ReparentNotify') this.#keepAbove(wid as number).catch(() => {})
     })
     this.#page.gone.add(stop)
@@ -92,8 +93,8 @@ export class StageFrame extends ManagedFrame {
   }
 
   /**
-   * Also brings the window to the current virtual desktop: it stays open between two uses, and the user may
-   * have changed the desktop since.
+   * Focuses the window and brings it to the current virtual desktop: it stays open between two uses, and the
+   * user may have changed the desktop since.
    */
   override focus(): void {
     super.focus()

@@ -20,7 +20,7 @@ export class ChromiumTheme implements Theme {
     page.post('Runtime.enable')
     page.post('Runtime.addBinding', { name: 'tellDark' })
     page.post('Page.enable')
-    // The script also runs in later documents, since the hidden page is loaded again after a crash.
+    // Reports the desktop's theme, also in later documents: the hidden page is loaded again after a crash.
     await page.send('Page.addScriptToEvaluateOnNewDocument', {
       source: `{
         const dark = matchMedia('${DARK}')

@@ -52,7 +52,7 @@ export class ViewFrame extends X11Frame {
       eventMask: x11.eventMask.StructureNotify! | x11.eventMask.FocusChange!,
     })
     client.ReparentWindow(window, this.#holder, 0, 0)
-    // Send both events: the browser takes a new window for focused until the focus has come and gone.
+    // Tell the browser that the focus has come and gone: until then it takes a new window for focused.
     this.tellBrowser('FocusIn')
     this.tellBrowser('FocusOut')
     const stop = connection.onEvent(event => {
@@ -130,7 +130,7 @@ export class ViewFrame extends X11Frame {
     await connection.ask(reply => client.GetInputFocus(reply))
   }
 
-  /** Whether this window of the display belongs to the view: if it is focused, so is the view. */
+  /** Whether a window of the display is part of this view, for example the one with the keyboard focus. */
   owns(window: number): boolean {
     return window === this.handle || window === this.#holder
   }
@@ -174,7 +174,7 @@ export class ViewFrame extends X11Frame {
   tellPlace(): void {
     clearTimeout(this.#resting)
     this.#resting = setTimeout(() => {
-      // Errors are ignored: the view may close meanwhile.
+      // Errors are ignored: the view may close before the browser is told its position.
       this.#tellPlace().catch(() => {})
     }, AT_REST_MS).unref()
   }

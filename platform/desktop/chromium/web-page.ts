@@ -150,7 +150,7 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
   /** Called when the page has got the keyboard focus. */
   reportFocus(): void {
     this.#focused.emit()
-    // After a crash, the browser sends the new page no keys until it has got one from the application.
+    // Send the new page a key after a crash: until then, the browser keeps the user's keys from it.
     if (this.#wasLost) this.session?.post('Input.dispatchKeyEvent', { type: 'keyUp' })
     this.#wasLost = false
   }

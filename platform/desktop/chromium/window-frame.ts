@@ -66,7 +66,7 @@ export function applyWhole(frame: WindowFrame, state: FrameState): void {
   frame.apply(state, new Set(Object.keys(state) as (keyof FrameState)[]))
 }
 
-/** Writes the wanted values into the state, and returns the names of those that have changed. */
+/** Writes the wanted values into a window's state, and returns the names of those that have changed. */
 export function takeOver(state: FrameState, wanted: Partial<FrameState>): Set<keyof FrameState> {
   const changed = (Object.keys(wanted) as (keyof FrameState)[]).filter(
     key => !isSame(state[key], wanted[key]),
@@ -75,11 +75,11 @@ export function takeOver(state: FrameState, wanted: Partial<FrameState>): Set<ke
   return new Set(changed)
 }
 
-/** Compares two values of the state, which are all plain data. */
+/** Compares two values of a window's state, which are all plain data. */
 const isSame = (one: unknown, other: unknown) =>
   one === other || JSON.stringify(one) === JSON.stringify(other)
 
-/** Reports what the user or the desktop did to the window. */
+/** Reports what the user or the desktop did to the window, such as moving or focusing it. */
 export class FrameEvents {
   readonly changed = new Listeners<[Partial<FrameState>]>()
   /** Emitted when the window has got its frame, whose margins may differ from the expected ones. */

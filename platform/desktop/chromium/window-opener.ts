@@ -22,7 +22,7 @@ interface BareWindow extends OpenedPage {
   frameAs: FrameWindow
 }
 
-/** The window of a site and all its pop-ups. The display knows them by the first address of that window. */
+/** The profile of a site, and the first address of its window, which identifies it and its pop-ups. */
 interface SiteWindows {
   profile: SiteProfile
   address: string
@@ -88,7 +88,7 @@ export class WindowOpener {
     if (first) this.#first = null
     const { frameAs, ...page } = await (first ?? this.#openNext(bounds, profile))
     const window = { ...page, frame: frameAs(kind) }
-    // From here on, the next window can already open.
+    // The next window can already open while a site's profile is applied to this one.
     if (profile) {
       // Stop the profile's start address: the page begins empty, as any other.
       await page.session.send('Page.stopLoading')
@@ -97,7 +97,7 @@ export class WindowOpener {
     return window
   }
 
-  /** Delays all windows that are opened from now on. */
+  /** Delays all windows that are opened from now on until `moment` has resolved. */
   holdUntil(moment: Promise<unknown>): void {
     this.#last = Promise.all([this.#last, moment])
   }
@@ -165,7 +165,7 @@ export class WindowOpener {
       if (targetInfos.some(target => target.targetId === opened)) return this.close(opened)
     }
     const framed = this.#frames?.next()
-    // The types of the DevTools protocol don't know this command yet.
+    // The types of the DevTools protocol don't include `Target.openDevTools` yet: send it without a type.
     const answer = await connection.send('Target.openDevTools', { targetId }, undefined)
     this.#developerTools.set(targetId, (answer as { targetId: string }).targetId)
     const frame = (await framed)?.('common')

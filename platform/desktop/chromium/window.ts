@@ -64,7 +64,7 @@ export class ChromiumWindow implements AppWindow {
     frame.events.outdated.add(() => this.#outdated.emit())
     frame.events.changed.add(change => {
       Object.assign(this.#state, change)
-      // Some window managers let the user maximise any window.
+      // Restore a window that must not be maximised: some window managers let the user maximise any window.
       if (!this.#state.isMaximizable) this.unmaximize()
     })
     frame.events.framed.add(margins => this.#change({ margins }))
@@ -235,7 +235,7 @@ export class ChromiumWindow implements AppWindow {
   }
 
   setExcludedFromWindowsMenu(): void {
-    // Only macOS has a menu that lists an application's windows.
+    // Does nothing: only macOS has a menu that lists an application's windows.
   }
 
   setSkipTaskbar(skipsTaskbar: boolean): void {
@@ -255,7 +255,7 @@ export class ChromiumWindow implements AppWindow {
   }
 
   setTitleBarOverlay(_overlay: TitleBarOverlay): void {
-    // The window manager draws the title bar here, in its own colours.
+    // Does nothing: only Windows draws the buttons of the title bar over the page.
   }
 
   addView(options: ViewOptions): View {
@@ -267,7 +267,7 @@ export class ChromiumWindow implements AppWindow {
     this.#change({ isScreenLocked })
   }
 
-  /** The user pressed a mouse button in the window's own page. */
+  /** Focuses the window and its own page. Called when the user presses a mouse button in that page. */
   takePress(): void {
     this.focusPage()
     if (!this.#isFocused) this.focus()

@@ -26,7 +26,7 @@ import { type OpenedWindow, WindowOpener } from './window-opener'
 import type { X11Frames } from './x11-frames'
 
 const FIRST_PICTURE_MS = 1500
-/** Large enough for any page on which a user signs in. */
+/** Size of the pop-up that a site opens: large enough for any page on which a user signs in. */
 const POP_UP_SIZE = { width: 600, height: 700 }
 
 /** Manages all windows of the application. They all belong to one browser. */
@@ -83,7 +83,7 @@ export class ChromiumWindows implements Windows {
     this.#opener?.openAhead()
   }
 
-  /** `popUp` is a window that a site has already opened. */
+  /** Creates a window of the application. `popUp` is the browser's window if a site has already opened it. */
   create(options: WindowOptions, popUp?: Promise<OpenedWindow>): ChromiumWindow {
     const opener = this.#opener
     if (!opener) throw new Error('Windows can be made once the application is ready')
@@ -270,7 +270,7 @@ export class ChromiumWindows implements Windows {
 function nameItsHost({ targetId, session, frame }: OpenedWindow): void {
   session.on('Runtime.executionContextCreated', ({ context: { auxData, origin } }) => {
     const isPage = auxData.isDefault && auxData.frameId === targetId
-    // An empty document has the origin of the site that has opened it, or none.
+    // An empty document has its opener's origin, or none: then the title begins with "about:blank".
     if (isPage) frame.nameHost(URL.canParse(origin) ? new URL(origin).host : 'about:blank')
   })
 }

@@ -57,7 +57,7 @@ export async function readAtoms(connection: X11Connection): Promise<Atoms> {
   return Object.fromEntries(await Promise.all(entries))
 }
 
-/** The connection to a display, and what else all windows on it share. */
+/** What all windows on an X display share, such as the connection to it. */
 export interface FrameDisplay {
   connection: X11Connection
   shape: ShapeExtension

@@ -76,7 +76,7 @@ export class X11Frames {
     })
   }
 
-  /** Must be called before the browser starts. */
+  /** Connects to the X display. Must be called before the browser starts, so that no window is missed. */
   static async open(display: string, scale: number): Promise<X11Frames> {
     const connection = await X11Connection.open(display)
     const [shape, compositor, pidOf] = await Promise.all([
@@ -85,7 +85,7 @@ export class X11Frames {
       openProcessFinder(connection),
     ])
     const frames = new X11Frames({ connection, shape, compositor, scale }, pidOf)
-    // Not awaited: the window manager answers long before the browser opens its first window.
+    // Don't wait for the frame margins: they are known long before the browser opens its first window.
     foreseeMargins(connection, scale).then(
       margins => {
         if (margins) frames.usualMargins = margins
@@ -135,7 +135,7 @@ export class X11Frames {
 
   async #inspect({ wid, overrideRedirect }: XEvent): Promise<void> {
     const window = wid as number
-    // Menus and tooltips have no frame and must stay visible.
+    // Leave the browser's menus and tooltips alone: they have no frame and must stay visible.
     if (overrideRedirect && this.#browserClient !== undefined) return
     const client = (window & ~this.#connection.display.resource_mask) >>> 0
     if (this.#browserClient === undefined) {
@@ -147,7 +147,7 @@ export class X11Frames {
     const { client: server } = this.#connection
     server.ChangeWindowAttributes(window, { eventMask: x11.eventMask.StructureNotify! })
     server.ReparentWindow(window, this.#waitingRoom, 0, 0)
-    // On a busy computer the window manager may have shown the window before it could be hidden.
+    // On a busy computer the window manager may already have shown the window: take it back and hide it.
     const { mapState } = await this.#connection.ask<{ mapState: number }>(reply =>
       server.GetWindowAttributes(window, reply),
     )

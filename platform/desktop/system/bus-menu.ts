@@ -26,7 +26,7 @@ export async function serveMenu(
   function attributesOf({ type, label = '', enabled = true }: MenuItem): Attributes {
     if (type === 'separator') return { type: new Variant('s', 'separator') }
     return {
-      // A single underscore would mark the letter that chooses the item.
+      // Double each underscore: a single one would mark the letter that chooses the item.
       label: new Variant('s', label.replaceAll('_', '__')),
       enabled: new Variant('b', enabled),
     }

@@ -12,7 +12,7 @@ export interface ClipboardStore {
   formats(): Promise<string[]>
   read(format: string): Promise<Uint8Array | null>
   readAll(): Promise<ClipboardContents>
-  /** Resolves to false when another program has copied something at the same moment. */
+  /** Replaces the clipboard's content. Resolves to false when another program copies at the same moment. */
   write(contents: ClipboardContents): Promise<boolean>
   takeOver(pid: number): Promise<void>
 }

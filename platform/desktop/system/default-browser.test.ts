@@ -9,7 +9,7 @@ const folder = mkdtempSync(path.join(tmpdir(), 'default-browser-'))
 beforeAll(() => {
   mkdirSync(path.join(folder, 'applications'))
   const settings = path.join(folder, 'xdg-settings')
-  // Like KDE when HTML files open in an editor: the "default browser" is then this editor.
+  // Simulates KDE when HTML files open in an editor: it names this editor as the default browser.
   writeFileSync(settings, '#!/bin/sh\n[ "$3" = https ] && echo browser.desktop || echo editor.desktop\n')
   chmodSync(settings, 0o755)
   vi.stubEnv('PATH', `${folder}:${process.env.PATH}`)

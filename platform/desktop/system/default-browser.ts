@@ -6,13 +6,13 @@ import { readEntryCommand } from './entry-command'
 import { baseFolder } from './folders'
 
 /**
- * Firefox and browsers based on it open several addresses with one command, although their desktop entries
- * ask for a single one.
+ * Recognises Firefox and browsers based on it. They open several addresses with one command, although their
+ * desktop entries ask for a single one.
  */
 const IS_FIREFOX = /^Exec=.*(firefox|floorp|icecat|librewolf|waterfox|zen[-_]browser).* %u/im
 /**
- * Commands with an option for the address, such as `--private-window %u`. All addresses but the first would
- * open in an ordinary window.
+ * Commands with an option for the address, such as `--private-window %u`. They get one address at a time: of
+ * several, all but the first would open in an ordinary window.
  */
 const IS_FOR_OPTION = /^Exec=.* -\S+ %u/im
 const TAKES_SEVERAL = /^Exec=.* %U/m
@@ -52,7 +52,7 @@ function startsFor(entry: string, addresses: string[]): string[][] {
 }
 
 async function readEntry(name: string): Promise<string> {
-  // Only the first group of a desktop entry starts the program. The others are commands for its menu.
+  // Read only the first group of the desktop entry: the others are commands for the browser's menu.
   const [entry = ''] = (await readShared('applications', name)).split(/^\[Desktop Action /m)
   return withSystemBrowser(entry || (await readXfceHelper(name)))
 }

@@ -9,7 +9,7 @@ const unquote = (word: string) =>
 
 const QUOTED_OR_BARE = /"(?:\\.|[^"\\])*"(?!\S)|\S+/g
 const PLACE_OF_ADDRESSES = /^%[uU]$/
-/** A word without quotes in the middle and without placeholders, such as `%k`. */
+/** Matches a word of a command that has no quotes in the middle and no placeholder, such as `%k`. */
 const PLAIN_WORD = /^(?:"(?:\\.|%%|[^"\\%])*"|(?:%%|[^"'`\\%])+)$/
 
 /**

@@ -20,6 +20,6 @@ export const images: Images = {
       return null
     }
   },
-  // On Linux, the icons of applications belong to a theme, and files have no icons of their own.
+  // Finds no icons: on Linux, those of applications belong to a theme, and files have none of their own.
   iconOfFile: async () => null,
 }

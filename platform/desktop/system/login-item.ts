@@ -18,7 +18,7 @@ const loginItemFile = (name: string) =>
 
 export function hasLoginItem(name: string): boolean {
   const file = loginItemFile(name)
-  // When the user switches a login item off, some desktops only mark its file.
+  // Look into the file, too: when the user switches a login item off, some desktops only mark its file.
   return (
     existsSync(file) && !/^(Hidden=true|X-GNOME-Autostart-enabled=false)/m.test(readFileSync(file, 'utf8'))
   )

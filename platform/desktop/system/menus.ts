@@ -1,7 +1,7 @@
 import type { AppWindow, MenuItem, Menus, Tray } from '../contract'
 import { SystemTray } from './tray'
 
-/** Context menus, which open at a point. */
+/** Shows context menus, which open at a point of the screen. */
 export type PopUps = Pick<Menus, 'popUp' | 'preparePopUp'>
 
 /** Creates tray icons and shows context menus. An application menu is only stored: only macOS shows it. */

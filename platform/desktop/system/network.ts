@@ -45,7 +45,7 @@ function readTable(name: string): string[][] {
  */
 function isTunnel(name: string): boolean {
   const hasNoLinkLayer = readSystemFile(`/sys/class/net/${name}/type`).trim() === '65534'
-  // Mobile modems have no link layer either, but they belong to a device.
+  // Unlike a tunnel, a mobile modem belongs to a device. It has no link layer either.
   return hasNoLinkLayer && !existsSync(`/sys/class/net/${name}/device`)
 }
 

@@ -5,7 +5,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import type { Outside } from '../contract'
 import { browserCommands } from './default-browser'
 
-/** Some openers run as long as the program that they start: after this time, they count as successful. */
+/** `xdg-open` counts as successful after this time: it may run as long as the program that it starts. */
 const PATIENCE_MS = 3000
 /** A browser that can't start exits within this time. */
 const BROWSER_PATIENCE_MS = 1000
@@ -38,7 +38,7 @@ export class SystemOutside implements Outside {
     const starts = await oneByOne(commands, command => this.#start(command, BROWSER_PATIENCE_MS))
     const [first] = starts
     if (first?.status === 'fulfilled') return addresses.map((_, place) => starts[place] ?? first)
-    // The desktop's opener finds more browsers, but takes one address at a time.
+    // If no browser could be started, try the desktop's opener, which takes one address at a time.
     return oneByOne(addresses, address => this.#open(address))
   }
 
@@ -93,7 +93,7 @@ async function oneByOne<Item>(
   for (const item of items) {
     if (openings.length) await delay(HEAD_START_MS)
     const opening = open(item)
-    // Without a handler, an error that comes before the last address is opened would count as unhandled.
+    // Handle errors at once: one that comes before the last address is opened would count as unhandled.
     opening.catch(() => {})
     openings.push(opening)
   }

@@ -34,7 +34,7 @@ export class PlasmaScreens {
     this.#bus = bus
   }
 
-  /** Resolves to `null` on all desktops except Plasma on Wayland. */
+  /** Connects to Plasma. Resolves to `null` on all desktops except Plasma on Wayland. */
   static async open(connection: X11Connection): Promise<PlasmaScreens | null> {
     const bus = isInsideWayland() && isKde() ? await openMessageBus('session') : null
     return bus && new PlasmaScreens(connection, bus)
@@ -69,7 +69,7 @@ export class PlasmaScreens {
   }
 
   async #ask(method: Parameters<typeof callMethod>[1]): Promise<unknown> {
-    // Calls fail until Plasma has started its panels, which may be later than Nuvra after a login.
+    // Errors are ignored: after a login, calls fail until Plasma has started its panels.
     const [answer] = await callMethod(this.#bus, method).catch(() => [])
     return answer
   }

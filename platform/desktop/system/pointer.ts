@@ -34,7 +34,7 @@ export async function followPointer(connection: X11Connection): Promise<() => Po
   }
 
   async function update(): Promise<void> {
-    // If the connection is closed meanwhile, the last position stays.
+    // If the connection to the X server is closed meanwhile, the last position of the pointer stays.
     place = await look().catch(() => place)
   }
 

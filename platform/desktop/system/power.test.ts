@@ -60,7 +60,7 @@ test('sleep and screen locks are reported by the login manager and by screen sav
   manager.signal('PrepareForSleep', 'b', true)
   manager.signal('PrepareForSleep', 'b', false)
   await expect.poll(told).toEqual(['suspend', 'resume'])
-  // The session has never been active, so this doesn't count as leaving it.
+  // Becoming inactive doesn't count as leaving the session here: it has never been active.
   change('Active', false)
   change('LockedHint', false)
   expect(power.isScreenLocked(), 'as long as one of them says so').toBe(true)

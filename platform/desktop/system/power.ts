@@ -20,7 +20,7 @@ export interface DisplayLocks {
    * that stops watching.
    */
   watch(follow: (locker: string, isLocked: boolean) => void): Promise<Unsubscribe>
-  /** Resolves to false only when the user can certainly work. */
+  /** Whether the screen may be locked. Resolves to false only when the user can certainly work. */
   mayBeLocked(): Promise<boolean>
 }
 

@@ -23,7 +23,7 @@ export async function watchScreenSavers(
   }
   const ends = { interface: 'org.freedesktop.DBus', member: 'NameOwnerChanged' }
   await onSignal(bus, ends, ([connection, , owner]) => {
-    // A screen saver that has crashed never reports that the screen is free.
+    // End the lock of a screen saver that has crashed: it never reports that the screen is free.
     if (owner === '') follow(connection as string, false)
   })
   return () => bus.disconnect()

@@ -173,7 +173,7 @@ export function nearestDisplay(displays: Display[], { x, y }: Point): Display {
   return displays.reduce((nearest, display) => (distance(display) < distance(nearest) ? display : nearest))
 }
 
-/** Reads the first rectangle of a list, which belongs to the first workspace. */
+/** Reads the area that panels leave free on the first workspace: the first rectangle of the list. */
 function readRectangle(numbers: Buffer): Rectangle | null {
   if (numbers.length < 16) return null
   const [x, y, width, height] = [0, 4, 8, 12].map(offset => numbers.readUInt32LE(offset))

@@ -36,6 +36,6 @@ function inhibit(request: Omit<RemoteMethod, 'member'>): Unsubscribe {
   void bus.then(async bus => {
     if (bus) await callMethod(bus, { ...request, member: 'Inhibit' }).catch(() => {})
   })
-  // The desktop keeps the block until this connection to the message bus ends.
+  // Close this connection to the message bus to allow screen locks, or the end of the session, again.
   return () => void bus.then(bus => bus?.disconnect())
 }

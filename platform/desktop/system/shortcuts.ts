@@ -17,7 +17,7 @@ export class SystemShortcuts implements GlobalShortcuts {
     const name = formatHotkey(hotkey)
     if (this.#registered.has(name)) return false
     this.#registered.set(name, hotkey)
-    // Whether another program has grabbed the keys is known only when the X server has answered.
+    // Warn later if another program has grabbed the keys: that is known only when the X server has answered.
     void this.#grabs.grab(hotkey, callback).then(isOurs => {
       if (isOurs || this.#registered.get(name) !== hotkey) return
       this.#registered.delete(name)

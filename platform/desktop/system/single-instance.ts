@@ -21,7 +21,7 @@ export class SingleInstance {
     if (this.#lock !== null) return true
     const file = path.join(userData, 'instance.lock')
     const lock = openLock(file)
-    // The folder can't be used: the code that needs it will report the reason.
+    // Let the application start if the folder can't be used: the code that needs it will report the reason.
     if (lock === null) return true
     if (isTaken(lock)) {
       const now = new Date()
@@ -45,7 +45,7 @@ export class SingleInstance {
   }
 }
 
-/** Calls `heard` when another process has touched the file. Returns a function that stops watching. */
+/** Calls `heard` when another process has touched the lock file. Returns a function that stops watching. */
 function listen(file: string, heard: () => void): () => void {
   try {
     const watcher = watch(file, { persistent: false }, heard).on('error', () => {})

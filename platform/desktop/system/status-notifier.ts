@@ -65,7 +65,7 @@ export async function showTray(content: TrayContent): Promise<ShownTray | null> 
       signature: 's',
       body: [bus.name],
     }).catch(() => {
-      // There is no panel at the moment. When one starts, it is noticed below.
+      // Errors are ignored: there is no panel at the moment. The next one that starts gets the icon.
     })
   const owners = {
     sender: 'org.freedesktop.DBus',
@@ -80,7 +80,7 @@ export async function showTray(content: TrayContent): Promise<ShownTray | null> 
   return {
     tooltipChanged: () => item.signal('NewToolTip'),
     menuChanged: () => menu.changed(),
-    // The panel removes the icon when the connection to the bus ends.
+    // Close the connection to the bus: the panel then removes the icon.
     remove: () => bus.disconnect(),
   }
 }

@@ -52,7 +52,7 @@ export async function endTrial(): Promise<void> {
   if (!isOnTrial()) return
   delete process.env[ON_TRIAL]
   await new Promise(resolve => process.send!('It runs', resolve))
-  // The version that was waiting may already have exited.
+  // Close the connection to the version that was waiting, unless that has already exited.
   if (process.connected) process.disconnect()
 }
 

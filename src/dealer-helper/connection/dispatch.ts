@@ -21,7 +21,7 @@ import type { SendDealerEvent } from './socket'
 
 interface DealerHelper {
   sendDealerEvent: SendDealerEvent
-  /** `null` until the first snapshot or search arrives. */
+  /** Returns the window manager; `null` until the first snapshot or search arrives. */
   manager(): DealerWindowManager | null
   getDealerWindowManager(): DealerWindowManager
   quit(): void

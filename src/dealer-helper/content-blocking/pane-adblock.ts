@@ -20,7 +20,7 @@ export class PaneAdblockManager {
    */
   readonly #openProfiles: Profile[] = []
   readonly #blocked = new Map<Profile, Unsubscribe>()
-  /** False until the first snapshot brings the user's settings. */
+  /** Whether the user wants blocking. False until the first snapshot brings the settings. */
   #enabled = false
   #lists: AdblockListId[] = []
   #listsKey = ''

@@ -2,7 +2,7 @@ import type { DealerDragMove } from '#shared/dealer/requests'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 
 export interface AppliedDragMove extends DealerDragMove {
-  /** Time at which the helper received the move, from `preciseNow`. */
+  /** Time at which the helper received this move of a pane, from `preciseNow`. */
   helperReceivedAt: number
 }
 
@@ -62,7 +62,7 @@ export class DragCoordinator {
     this.#pendingMoveBySource.delete(sourceId)
   }
 
-  /** Forgets a closed pane. A pane that opens later for this source numbers its moves from the start. */
+  /** Forgets a closed pane. If its site is opened again, the new pane numbers its moves from the start. */
   forget(sourceId: DealerSourceId): void {
     this.forgetPending(sourceId)
     this.#metrics.lastSeqBySource.delete(sourceId)

@@ -119,7 +119,7 @@ export function computeDropIndex(
   frame: Rectangle,
   currentIndex: number,
 ): number {
-  // An expanded pane has no visible neighbour to change places with.
+  // An expanded pane keeps its index: it has no visible neighbour to change places with.
   if (!layout || expandedSourceId) return currentIndex
   const others = groups.map(group => group.sourceId).filter(id => id !== sourceId)
   const middles = computeWorkspaceLayout(layout.bounds, others, null).panes.map(pane =>

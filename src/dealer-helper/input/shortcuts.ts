@@ -46,7 +46,7 @@ function findShortcut(
   if (name === 'tab' && control && !meta && !alt) return () => cycleFocusedPane(manager, shift ? -1 : 1)
   const isCommand = platform === 'macos' ? meta : control
   if (!isCommand || alt) return null
-  // In a text field these keys move the cursor. Going back to another page would lose the user's text.
+  // Leave the arrow keys to a text field: going back to another page would lose the user's text.
   if (isInText && name.startsWith('arrow')) return null
   // Zoom keys do nothing: pages in the workspace have a fixed size.
   if (ZOOM_KEYS.includes(name)) return () => {}
@@ -58,7 +58,7 @@ function findShortcut(
   if (!group) return null
   if (sourceId) markActivePane(manager, group.sourceId)
   if (keys === 'shift+d') return () => toggleExpanded(manager, group.sourceId)
-  // On macOS the application menu has the shortcut for closing.
+  // Control+W closes the pane only on Windows. On macOS, the application menu has the shortcut for that.
   const action = keys === 'w' && platform === 'windows' ? 'close' : PANE_SHORTCUTS[keys]
   return action ? () => performPaneAction(manager, group.sourceId, action) : null
 }

@@ -66,7 +66,7 @@ export function computePaneNoticeBubbleRect(
   room: Pick<Rectangle, 'width' | 'height'>,
 ): Rectangle {
   const height = hasAction ? HEIGHT_WITH_ACTION : HEIGHT
-  // Panes can be narrower than a notice: a small screen may show five of them side by side.
+  // Fit the notice into the pane, which can be narrow: a small screen may show five panes side by side.
   const width = Math.max(0, Math.min(LARGEST_WIDTH, frame.width - 2 * GAP))
   const centred = Math.round(frame.x + frame.width / 2 - width / 2)
   const bottom = frame.y + frame.height

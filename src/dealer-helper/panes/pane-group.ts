@@ -49,7 +49,7 @@ export interface DealerPaneGroup {
   /** Reason for a recovery that is postponed until the pane is visible again; `null` without one. */
   postponedRecovery: string | null
 
-  /** False while another site is expanded. */
+  /** Whether the pane is visible: false while another site is expanded. */
   visible: boolean
   /** Positions of the pane and its parts. `null` while the pane is hidden. */
   layout: PaneLayout | null

@@ -218,7 +218,7 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup): void 
     group.isLoading = isLoading
     note(isLoading ? 'did-start-loading' : 'did-stop-loading')
     if (!isLoading) {
-      // After a download, or an address without a response, the page still shows the document from before.
+      // If no new document has come, as after a download, restore the state of the one that is still shown.
       if (group.document === 'awaited') group.document = documentBefore
       checkReadiness()
       scheduleSnapshotRefresh(manager, group)
@@ -227,8 +227,8 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup): void 
   })
   page.onNavigationStarted(({ url, isRedirect, isSameDocument }) => {
     if (!isSameDocument) {
-      // Remember the state to return to if no new document arrives. The document of the previous question
-      // never counts as shown.
+      // Remember the document's state, to return to it if no new document arrives. The document of the
+      // previous question never counts as shown.
       if (group.document === 'left') documentBefore = 'awaited'
       else if (group.document !== 'awaited') documentBefore = group.document
       group.document = 'awaited'

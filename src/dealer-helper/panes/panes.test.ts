@@ -46,7 +46,7 @@ test('a failed site becomes ready after a reload, even if it stops loading befor
   }
   const arrive = () => page.emit('navigated', { url: page.address, isSameDocument: false })
   page.emit('loadFailed', { code: -105, description: '', url: page.address, isMainFrame: true })
-  // The browser shows an error page.
+  // Simulates the arrival of the browser's error page.
   arrive()
   endLoading()
   expect(group.status).toBe('error')

@@ -61,13 +61,13 @@ function recoverPane(manager: DealerWindowManager, group: DealerPaneGroup, reaso
     group.destination ?? [page.url(), group.debugUrl ?? ''].find(isSiteAddress) ?? firstAddressOf(group)
   broadcastDealerPaneSnapshot(manager, group.sourceId, null)
   setPaneLoading(manager, group, `recovering:${reason}`)
-  // The page's `onLoadFailed` event handles a load that fails.
+  // Errors are ignored here: the page's `onLoadFailed` event handles a load that fails.
   page.loadUrl(address).catch(() => {})
 }
 
 export function restorePaneAfterResponsive(manager: DealerWindowManager, group: DealerPaneGroup): void {
   forgetPaneRecovery(group)
-  // If something else has happened to the page since, keep that status.
+  // Keep the pane's status if something else has happened to the page since it stopped responding.
   if (group.debugEvent !== 'unresponsive') return
   const { page } = group.pageView
   if (page.isLoading() || !isSiteAddress(page.url())) setPaneLoading(manager, group, 'responsive')

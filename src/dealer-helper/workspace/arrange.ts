@@ -25,7 +25,7 @@ export function refreshWorkspaceLayout(manager: DealerWindowManager, snapCurrent
   }
   if (snapCurrent) {
     stopAnimationLoop(manager)
-    // The animation would have ended the drop. Without it the sites would stay behind their screenshots.
+    // End a drop in place of the animation: otherwise the sites would stay behind their screenshots.
     settleLiftedPane(manager)
   } else {
     startAnimationLoop(manager)

@@ -41,7 +41,7 @@ export function openWindows(
   if (staysOpen) manager.shellWindow!.show()
   else createShellWindow(manager, workArea)
   askSites(manager, layout)
-  // Prepares the menu after the sites, since the browser opens one page after the other.
+  // Prepares the context menu after the sites, since the browser opens one page after the other.
   if (!staysOpen) getDesktop().menus.preparePopUp(manager.shellWindow!)
   refreshWorkspaceLayout(manager, true)
   focusActivePane(manager)

@@ -25,7 +25,7 @@ export function createShellWindow(manager: DealerWindowManager, bounds: Rectangl
     show: false,
     frame: false,
     transparent: true,
-    // Not every Linux desktop can show a transparent window.
+    // On Linux the background is opaque: not every desktop there can show a transparent window.
     backgroundColor: platform === 'unknown' ? WINDOW_BACKGROUND_COLORS[theme] : CLEAR,
     hasShadow: false,
     movable: false,

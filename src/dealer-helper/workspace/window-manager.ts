@@ -187,7 +187,7 @@ export class DealerWindowManager {
     this.options.onDidChange()
   }
 
-  /** Reports a change at most every REPORT_SPACING_MS, for changes that follow the pointer. */
+  /** Reports changes of the workspace that follow the pointer, at most every REPORT_SPACING_MS. */
   scheduleEmitDidChange(): void {
     const sinceLast = Date.now() - this.#reportedAt
     this.#reportTimer ??= setTimeout(() => this.emitDidChange(), Math.max(0, REPORT_SPACING_MS - sinceLast))

@@ -89,8 +89,8 @@ export function installBridgeHost({
     addEventListener('keydown', event => [' ', 'Enter'].includes(event.key) && tellPress(event), true)
     if (isPopUp) handOverEditMenu(tell)
     else handOverMenu(tell)
-    // This request fails when the site's security policy forbids it: then the dialog opens without waiting
-    // for the application.
+    // Tell the application about an alert, confirm or prompt before it opens. This request fails when the
+    // site's security policy forbids it: then the dialog opens without waiting for the application.
     addEventListener('shell:question', () => ask('question'))
     if (window === top) handOverTitle(tell)
     addEventListener('beforeprint', event => event.isTrusted && tell('printing', true))
@@ -194,8 +194,8 @@ function handOverWishes(tell, isOutside = false) {
     if (element?.getAttribute(name)?.toLowerCase() === '_blank') element.setAttribute(name, '_top')
   })
 
-  // An address for another program, such as one that starts with "mailto:", causes no request that the
-  // application could stop.
+  // Send addresses for other programs, such as "mailto:", to the application from here: they cause no request
+  // that it could stop.
   navigation.addEventListener('navigate', event => {
     const { url } = /** @type {any} */ (event).destination
     if (/^(https?|about|blob|data):/.test(url)) return
@@ -251,7 +251,7 @@ function keepBrowserOut(decideKey, hasSearch = false) {
     addEventListener('keydown', decide, true)
     addEventListener('keyup', decide, true)
   }
-  // Added to the window, so that the page's own handlers see the event first.
+  // Listen on the window, so that the page's own handlers see keys and wheel movements first.
   addEventListener('keydown', refuseCommand)
   addEventListener('wheel', refuseZoom, { passive: false })
 }

@@ -1,4 +1,5 @@
-// Runs in the page's own world, before its first script.
+// Defines the bridge's functions in a page, and replaces some of the browser's, such as `window.open`. Runs
+// in the page's own world, before its first script.
 
 /** Defines the functions in the page that the bridge publishes from its own JavaScript world. */
 export function installPublishedFunctions() {
@@ -26,7 +27,7 @@ export function installPublishedFunctions() {
     if (promise)
       return new Promise((resolve, reject) => promises.set(`${name}:${promise}`, { resolve, reject }))
     if (!ended) return value
-    // The returned function ends a subscription, whose callbacks are then no longer needed.
+    // Return a function that ends the subscription and deletes its callbacks.
     return () => {
       dispatchEvent(new CustomEvent(`shell:call:${name}`, { detail: { ended } }))
       for (const callback of given) callbacks.delete(callback)
@@ -67,7 +68,7 @@ export function installPublishedFunctions() {
  */
 export function installWindowWishes({ mayOpenPopUps = false, mayClose = true } = {}) {
   const { open } = globalThis
-  // A site must not close a page that the user has opened.
+  // Disable `window.close`: a site must not close a page that the user has opened.
   if (!mayClose && window === top) globalThis.close = () => {}
   globalThis.open = (address = '', name = '', features = '') => {
     const isHere = /^_(self|top|parent)$/i.test(name)

@@ -46,7 +46,7 @@ export class InstalledScript {
     session.ended.add(() => this.#places.delete(session))
     session.post('Runtime.enable')
     session.post('Runtime.addBinding', { name, executionContextName: name })
-    // Not awaited: the frame may be paused until this function returns, and only answers afterwards.
+    // Don't await the answer: the frame may be paused until this function returns, and only answers then.
     session
       .send('Page.addScriptToEvaluateOnNewDocument', { source, worldName: name, runImmediately: true })
       .then(

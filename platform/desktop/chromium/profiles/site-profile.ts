@@ -4,7 +4,7 @@ import { InstalledScript } from './installed-script'
 import { PageFrames } from './page-frames'
 import { RequestGate } from './request-gate'
 
-/** What a profile needs of the browser. */
+/** Gives the profile of an outside site its scripts and access to its pages. */
 export interface ProfileServices {
   readBridge(name: string): Promise<string>
   /** Opens a session with a page in addition to the one of its window, so that neither disturbs the other. */

@@ -110,7 +110,7 @@ describe.each(programs)('with $program', ({ desktopName, toTypeName, isMissing }
     const opened = dialogs.open({ title: 'Import', filters })
     await answer('Import', ...toTypeName)
     await desktop.type(file)
-    // The dialog ignores the Enter key while it is still looking up the file.
+    // Press the Enter key until the dialog closes: it ignores the key while it is still looking up the file.
     await waitUntil('the dialog closes', async () => {
       if (!(await desktop.focusedWindow().catch(() => null))?.title.includes('Import')) return true
       await desktop.press('Return')

@@ -42,7 +42,7 @@ export const kdialog: DialogProgram = {
     ...titled(title),
     '--inputbox',
     message,
-    // kdialog would take a text that begins with "-" for an option.
+    // Leave out an initial text that begins with "-": kdialog would take it for an option.
     ...(text.startsWith('-') ? [] : [text]),
   ],
 

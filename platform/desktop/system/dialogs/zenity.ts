@@ -11,7 +11,7 @@ export const zenity: DialogProgram = {
   open: ({ title, filters = [], multiple, folder }) => [
     '--file-selection',
     ...titled(title),
-    // Without a start folder, zenity shows the recent files, where no folder can be chosen.
+    // To choose a folder, start in the user's home: zenity would show recent files, but no folders.
     ...(folder ? ['--directory', `--filename=${homedir()}/`] : []),
     ...(multiple ? ['--multiple', '--separator=\n'] : []),
     ...filters.map(toFilter),
@@ -62,7 +62,7 @@ export const zenity: DialogProgram = {
 
 const LONGEST_SHORT_LINE = 40
 
-/** Without a width, zenity 3 makes tiny dialogs of short texts. With one, it doesn't wrap long lines. */
+/** Widens dialogs of short texts, which zenity 3 makes tiny. Long texts get no width, so that they wrap. */
 const widthFor = (text: string) =>
   text.split('\n').every(line => line.length <= LONGEST_SHORT_LINE) ? ['--width=400'] : []
 
