@@ -26,7 +26,7 @@ import { revealMainWindow } from './windows/reveal'
 export interface Composition extends Services {
   features: Feature[]
   messenger: Messenger
-  /** Functions that remove the listeners added at the start. The quit calls them. */
+  /** Functions that remove the start's listeners for system events. The quit calls them. */
   undo: Unsubscribe[]
 }
 

@@ -24,7 +24,7 @@ import { showMainWindow } from './windows/reveal'
 
 const USER_MODEL_ID = 'example.nuvra.desktop'
 
-/** Connects requests to the user's own local back end, and calls `tell` with its problems. */
+/** Directs requests for the back end to this user's own local one, and passes its problems to `tell`. */
 export type BackendFollower = (tell: (news: BackendNews) => void) => void
 
 export async function bootstrap(composition: Composition, followBackend: BackendFollower): Promise<void> {
@@ -33,7 +33,7 @@ export async function bootstrap(composition: Composition, followBackend: Backend
   const served = features.flatMap(feature => Object.entries(feature.schemes ?? {}))
   for (const [scheme] of served) schemes.register(scheme)
 
-  // In the automation mode, several instances of the application may run at the same time.
+  // Only one instance of the application may run, except in the automation mode.
   if (!process.env.NUV_E2E_MODE) {
     if (!app.requestSingleInstance()) return app.quit()
     app.onSecondInstance(() => void showMainWindow())
@@ -43,7 +43,7 @@ export async function bootstrap(composition: Composition, followBackend: Backend
   followBackend(news => tellOfBackend(news, messenger))
   app.setUserModelId(USER_MODEL_ID)
   restrictToOwner(app.folder('user-data'))
-  // Awaited only before the first window: the browser takes longer to start than all the steps until then.
+  // The browser is awaited only before the first window: it takes longer to start than all steps until then.
   const ready = app.whenReady()
   ready.catch(() => {})
   if (!app.isPackaged) app.dock?.setIcon(appIconPath())
@@ -122,8 +122,8 @@ function listenToTheSystem({ desktop, settings, tell }: Composition): Unsubscrib
     permissions.onInputMethodsChanged(startBroadcast),
     theme.onChanged(() => {
       applyTitleBarOverlay(mainState.mainWindow, theme.isDark() ? 'dark' : 'light')
-      // A theme that the user chooses in the application comes with the changed settings. A snapshot sent
-      // before those are stored would undo the choice.
+      // Ignore a theme that the user has chosen in the application: it comes with the changed settings, and a
+      // snapshot sent before those are stored would undo the choice.
       if (theme.source() === 'system') startBroadcast()
     }),
     power.on('lock-screen', lock),

@@ -50,7 +50,7 @@ import { trashFeature } from './trash'
 import { urlSchemes } from './url-schemes'
 import { keepMainWindowOnScreen, showMainWindow } from './windows/reveal'
 
-/** Parts of the application that are passed to the features. */
+/** The stores and other parts of the application with which its features are created. */
 export interface Services {
   desktop: Desktop
   settings: SettingsStore
@@ -76,8 +76,8 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
       signingOut: () => tell('signingOut'),
       hasUnsentEdits: () => someFeature('hasUnsentEdits'),
       hasAccountData: () => someFeature('hasAccountData'),
-      // Unlike the other events, this one fails when a feature fails. That stops the sign-in, which could
-      // otherwise delete the feature's data.
+      // `accountReplaced` fails when a feature fails, unlike the other events. That stops the sign-in, which
+      // could otherwise delete the feature's data.
       accountReplaced: async email => {
         await Promise.all(features.map(feature => feature.accountReplaced?.(email)))
       },

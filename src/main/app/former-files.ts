@@ -1,7 +1,7 @@
 import { readdir, rm, stat } from 'node:fs/promises'
 import path from 'node:path'
 
-/** Temporary files of interrupted writes. Each has a name of its own, so no later write has replaced it. */
+/** Temporary files left by interrupted writes. Each has a unique name, so no later write has replaced it. */
 const UNFINISHED = /\.json\.\d+\.[\da-f-]{36}\.tmp$/
 /** JSON files whose content was imported into the database. */
 const IMPORTED = /\.json\.migrated-.+\.bak$/
@@ -17,7 +17,7 @@ export async function removeFormerFiles(
 ): Promise<void> {
   const retentionDays = (await readRetentionDays()) ?? Number.POSITIVE_INFINITY
   for (const folder of [userDataFolder, path.join(userDataFolder, 'home-agent/conversations')]) {
-    // The folder of the agent's conversations is missing until the user has talked to the agent.
+    // Nothing to delete if the folder of the agent's conversations is missing, as before the first one.
     for (const name of await readdir(folder).catch(() => [])) {
       const file = path.join(folder, name)
       const isExpired = async () => Date.now() - (await stat(file)).ctimeMs > retentionDays * DAY_MS

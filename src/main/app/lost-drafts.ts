@@ -31,7 +31,7 @@ export async function mayLoseDraftsOf(
     .catch(() => quit)
   stopWatching?.()
   if (answer === quit || pageGone.signal.aborted) return true
-  // The user can still copy the unsaved text in the main window.
+  // Show the main window, where the user can still copy the unsaved text.
   showMainWindow(window)
   return false
 }

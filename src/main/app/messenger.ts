@@ -12,7 +12,7 @@ type Message = [title: string, text: string, params?: UiTextParams]
  * writes to standard error, since the console of a packaged build is silent.
  */
 export class Messenger {
-  /** To be called once the main window is on the screen. Messages of `tellLater` wait for that. */
+  /** Shows the waiting messages of `tellLater`. To be called once the main window is on the screen. */
   windowsAreShown!: () => void
   #lastRead = new Promise<void>(resolve => {
     this.windowsAreShown = resolve
@@ -20,16 +20,16 @@ export class Messenger {
 
   constructor(
     private readonly desktop: Pick<Desktop, 'dialogs' | 'updates'>,
-    /** Undefined when the start failed before the settings could be opened. */
+    /** Settings with the message language; undefined when the start failed before they were opened. */
     private readonly settings?: Pick<SettingsStore, 'read'>,
   ) {}
 
   /** Shows a message at once, as before the application quits. Resolves when the user has closed it. */
   async tell(...[title, text, params]: Message): Promise<void> {
-    // When a new version fails on its first start, the previous version takes over. It shows the same message
-    // if it has the same problem.
+    // A new version whose first start fails shows nothing: the previous version takes over, and shows the
+    // same message if it has the same problem.
     if (this.desktop.updates.isOnTrial()) return
-    // The language comes from the stored settings, since there may be no snapshot yet.
+    // The language of the message comes from the stored settings, since there may be no snapshot yet.
     const stored = await this.settings?.read().catch(() => DEFAULT_SETTINGS)
     const { resolved: language } = resolveAppUiLocale(stored ?? DEFAULT_SETTINGS)
     const message = translateUiText(language, text, params)

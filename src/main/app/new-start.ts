@@ -48,7 +48,6 @@ export async function startAnewWithoutWindows(
   { app, messenger, quit }: Services,
   { reason, isDisplayGone }: WindowsLoss,
 ): Promise<void> {
-  // An application that is quitting doesn't need to restart.
   if (isAppQuitting()) return
   mainLog(`[nuv] all windows are lost: ${reason}`, 'error')
   markAppQuitting('windows-lost')
@@ -134,7 +133,7 @@ function mayStartAnew(userDataFolder: string, mainWindow: Losses['mainWindow']):
 
 const fileIn = (userDataFolder: string) => path.join(userDataFolder, 'lost-windows.json')
 
-/** Returns false when the file can't be written, for example on a full disk. */
+/** Records the restarts. Returns false when the file can't be written, for example on a full disk. */
 function writeLosses(userDataFolder: string, losses: Losses): boolean {
   try {
     writeFileSync(fileIn(userDataFolder), JSON.stringify(losses))

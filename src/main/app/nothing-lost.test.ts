@@ -31,7 +31,7 @@ vi.mock('node:fs/promises', async importOriginal => ({
     disk.delete(from)
   },
 }))
-// Vitest's fake timers don't replace these functions.
+// Vitest's fake timers leave out `node:timers/promises`, so it is replaced by a version that uses them.
 vi.mock('node:timers/promises', async importOriginal => ({
   ...(await importOriginal<object>()),
   setTimeout: (milliseconds: number, value: unknown, { signal }: { signal?: AbortSignal } = {}) =>
@@ -57,7 +57,7 @@ class World {
   readonly noteRecordings = new Set<string>()
   readonly copied: string[] = []
   readonly searched: string[] = []
-  /** Words that the user has read while they spoke. */
+  /** Words that were shown to the user while they spoke. */
   readonly seen = new Set<string>()
   /** Sessions that the user has cancelled while they spoke. */
   readonly givenUp = new Set<string | undefined>()
@@ -101,8 +101,8 @@ class World {
       host: {
         cancelSession: () => {
           const session = liveSession()
-          // A user who has stopped a dictation wants its text, so one key press too many must not lose their
-          // words.
+          // Cancelling a dictation that was already stopped must not lose its words: the user wanted the
+          // text, and has just pressed one key too many.
           const { phase } = mainState.dictation ?? {}
           if (phase === 'stopping' || phase === 'cancelling' || session?.stopQueued) this.#hardlySpoken()
           else this.givenUp.add(session?.sessionId)
@@ -198,7 +198,7 @@ class World {
     vi.clearAllTimers()
     for (const [file, content] of disk)
       disk.set(file.replace(/^.start-./, `/start-${this.#starts + 1}`), content)
-    // The last words of a dictation without a history entry may be in its recording only.
+    // Words of a dictation without a history entry needn't survive a crash as text: its recording is enough.
     for (const { id, words } of this.program.sessions) {
       if (!this.history.has(id)) for (const word of words) this.seen.delete(word)
     }
@@ -213,7 +213,7 @@ class World {
   async settle(): Promise<void> {
     await vi.advanceTimersByTimeAsync(120_000)
     if (mainState.activeSession?.state === 'recording') this.steps.click()
-    // The click above, or the time limit, may have stopped the dictation only just now.
+    // Wait once more: the click above, or the time limit, may have stopped the dictation only just now.
     await vi.advanceTimersByTimeAsync(120_000)
   }
 
@@ -319,7 +319,8 @@ test.each([
 ])('after random failures no word is lost and every resource is released: %s', async (_, isKilled) => {
   const runs = fc.asyncProperty(
     fc.array(fc.tuple(anyStep, anyWait), { maxLength: 20 }),
-    // Most outcomes are the first one, a success. Otherwise few dictations would get as far as a word.
+    // Numbers that decide what happens at each random choice. Most are 0, which stands for success: otherwise
+    // few dictations would get as far as a word.
     fc.array(fc.oneof(fc.constant(0), fc.nat(60)), { minLength: 1, maxLength: 30 }),
     async (steps, luck) => {
       let drawn = 0

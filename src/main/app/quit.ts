@@ -23,7 +23,7 @@ interface QuitServices {
   dialogs: Pick<Dialogs, 'error'>
   shortcuts: Pick<GlobalShortcuts, 'unregisterAll'>
   features: Feature[]
-  /** Removes the listeners that were added at the start. */
+  /** Removes the listeners for system events that the start of the application has added. */
   stopListening(): void
   /** Asks the page of the main window to save its drafts. Resolves to false when it couldn't. */
   saveDrafts(): Promise<boolean>
@@ -56,7 +56,7 @@ export class QuitSequence {
     app.onQuitRequested(event => {
       if (this.#isCleanedUp) return
       event.preventDefault()
-      // Further requests wait for the same answer and the same clean-up.
+      // Further requests to quit wait for the same answer of the user and the same clean-up.
       if (!this.#isHeldBack) void this.#quitUnlessKept()
     })
     app.onQuitting(() => {
@@ -69,8 +69,8 @@ export class QuitSequence {
   }
 
   /**
-   * To be awaited before an update is installed. Rejects when the user's work can't be saved: then nothing
-   * has been closed, and the application goes on as before.
+   * Saves the user's work and stops everything before an update is installed. Rejects when the work can't be
+   * saved: then nothing has been closed, and the application goes on as before.
    */
   async prepareUpdateInstall(): Promise<void> {
     if (!(await this.#services.saveDrafts())) throw new Error('What was written last could not be saved')
@@ -114,7 +114,7 @@ export class QuitSequence {
     markAppStaying()
     if (!(await mayLoseDrafts())) return false
     markAppQuitting('drafts given up')
-    // Try once more: the disk may have room by now.
+    // Try once more to save the drafts: the disk may have room by now.
     await saveDrafts()
     return true
   }

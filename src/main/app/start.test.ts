@@ -10,7 +10,7 @@ import { startApplication } from './start'
 
 let desktop: FakeDesktop
 const userData = (file: string) => path.join(desktop.app.folder('user-data'), file)
-// Messages to the user are also written to standard error.
+// Silences standard error, to which messages to the user are also written.
 vi.spyOn(process.stderr, 'write').mockReturnValue(true)
 beforeEach(async () => {
   desktop = installFakeDesktop()
@@ -24,9 +24,9 @@ afterEach(async () => {
 
 async function quit(): Promise<void> {
   const { quits } = desktop.app
-  // When the quit isn't held back, the clean-up has already run.
+  // Don't wait when the quit isn't held back: the clean-up has already run then.
   if (!desktop.app.isPrevented('quitRequested')) return
-  // Answer like a page without drafts.
+  // Answer the request to save drafts like a page that has none.
   const { mainWindow } = mainState
   if (mainWindow) await desktop.messages.ask('nuv:__drafts-saved', mainWindow.page)
   await vi.waitFor(() => expect(desktop.app.quits).toBeGreaterThan(quits))

@@ -17,8 +17,7 @@ export async function startApplication(
   const { app } = desktop
   installDesktop(desktop)
   installSafeConsole({ silence: app.isPackaged })
-  // Many tasks run in the background. When one fails, the process must go on, since the user may be
-  // dictating.
+  // Failures of background tasks are only logged: the process must go on, since the user may be dictating.
   process.on('unhandledRejection', reason => logError('[nuv] unhandled rejection', reason))
   process.on('uncaughtException', error => logError('[nuv] uncaught exception', error))
   let composition: Composition | undefined
@@ -26,7 +25,7 @@ export async function startApplication(
     composition = compose(desktop)
     await bootstrap(composition, followBackend)
   } catch (error) {
-    // During a quit, windows are closed while the start may still be loading them. This isn't a failure.
+    // Ignore errors during a quit, which closes windows while the start may still be loading them.
     if (isAppQuitting()) return
     logError('[nuv] bootstrap failed', error)
     devLog('bootstrap failed', error)

@@ -39,7 +39,7 @@ export async function recordSteadyClock(userDataFolder: string): Promise<SteadyC
   const hasJumped = wentBack || hasReturned || isAhead
   const clock = hasJumped ? { steadySince: now, beforeJump: wentBack ? 0 : last } : steady
   const starts = { last: now, latest: Math.max(latest, now), ...clock }
-  // If the disk is full, go on without the record: the trash has to be emptied all the same.
+  // If this start can't be recorded, as on a full disk, go on: the trash has to be emptied all the same.
   await file
     .write(starts)
     .catch(error => logWarning('[nuv] the time of this start could not be recorded', error))

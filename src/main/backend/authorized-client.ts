@@ -44,7 +44,7 @@ export class AuthorizedClient {
     this.#refresher = refresher
   }
 
-  /** Throws `NotSignedInError`, or the error of the network. */
+  /** Sends a request for the signed-in user. Throws `NotSignedInError`, or the error of the network. */
   async request(
     path: string,
     { account, retries = true, onRefreshed, ...request }: AuthorizedRequest = {},

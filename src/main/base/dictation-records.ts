@@ -134,7 +134,7 @@ export interface SessionCancelOptions {
    * when the screen is locked.
    */
   keepsWords?: boolean
-  /** Message that the history entry shows as the reason. */
+  /** Why the dictation was cancelled, as a message for its history entry. */
   reason?: string
 }
 

@@ -1,5 +1,4 @@
-// SQLite reports SQLITE_IOERR_SHMSIZE when the disk has no room for the shared-memory file beside the
-// database.
+// SQLITE_IOERR_SHMSIZE means that the disk has no room for the shared-memory file beside the database.
 const FULL = new Set(['ENOSPC', 'EDQUOT', 'SQLITE_FULL', 'SQLITE_IOERR_SHMSIZE'])
 const PROTECTED = new Set(['EACCES', 'EPERM', 'EROFS', 'SQLITE_READONLY'])
 

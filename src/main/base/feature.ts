@@ -49,7 +49,7 @@ export interface Feature extends PageHandlers {
   /** Operations that other features call through `base/host`. */
   host?: Partial<Host>
   live?: () => Partial<LiveMembers>
-  /** Called each time a snapshot is built from the stores. */
+  /** Returns the microphones and the focused window. Called each time a snapshot is built from the stores. */
   surroundings?: () => Promise<Surroundings>
   /**
    * URL schemes that the feature serves to pages: the name before "://", and the function that answers

@@ -19,6 +19,6 @@ export async function flushName(file: string): Promise<void> {
     const folder = await open(path.dirname(file), 'r')
     await folder.sync().finally(() => folder.close())
   } catch {
-    // Some systems and drives flush folders by themselves, and reject the request.
+    // Ignore the error: some systems and drives flush folders by themselves, and reject the request.
   }
 }

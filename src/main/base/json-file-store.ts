@@ -131,7 +131,7 @@ export class JsonFileStore<Content> {
     const checked = this.#schema.parse(content)
     if (this.#needsCopy) await this.#copyBrokenFile()
     await replaceFile(this.#filePath, JSON.stringify(checked, null, 2), this.#files)
-    // Not awaited, so that the next write doesn't wait for the disk.
+    // Flush the file's new name in the background, so that the next write doesn't wait for the disk.
     void flushName(this.#filePath)
     return checked
   }

@@ -37,7 +37,7 @@ export class RuntimeLogWriter {
         rotateLogFile(this.file)
         await appendFile(this.file, text)
       } catch {
-        // A log that can't be written must not disturb anything else.
+        // Ignore the error: a log that can't be written must not disturb anything else.
       }
     }
   }

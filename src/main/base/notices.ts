@@ -37,11 +37,11 @@ export const NOTICE_MS = {
   notesLocked: 3000,
   droppedNowhere: 1400,
   phoneFailed: 3000,
-  /** Long, because the notice says how to get hotkeys that work in all applications. */
+  /** Shown for long, because the notice says how to get hotkeys that work in all applications. */
   keysHidden: 8000,
-  /** Long, because the notice says how to get a language model. */
+  /** Shown for long, because the notice says how to get a language model. */
   modelMissing: 8000,
-  /** Long, because the notice appears when the user has just come back to the computer. */
+  /** Shown for long, because the notice appears when the user has just come back to the computer. */
   endedWhileAway: 6000,
   shownByDeveloper: 10_000,
   polishErrorOfDeveloper: 2000,

@@ -21,8 +21,8 @@ export interface PhoneMicrophone {
   deviceKind(deviceId: string): PhoneMicDeviceKind
   bindSession(binding: { sessionId: string; deviceId: string; captureId?: string }): void
   /**
-   * Returns true, once, when the user had already cancelled on the device the recording that is now being
-   * started there.
+   * Returns whether the user has already cancelled, on the phone or watch, the recording that was to start
+   * there. True only once.
    */
   consumeEarlyCancel(deviceId: string): boolean
   /**

@@ -10,7 +10,7 @@ export function restrictToOwner(folder: string): void {
   try {
     chmodSync(folder, 0o700)
   } catch (error) {
-    // Some file systems have no permissions.
+    // Only log the error, since some file systems have no permissions.
     logWarning('[nuv] could not close the data folder to other users', error)
   }
 }

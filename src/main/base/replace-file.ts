@@ -4,7 +4,8 @@ import { setTimeout as sleep } from 'node:timers/promises'
 
 export const replacingOperations = { mkdir, rename, rm, writeFile, sleep }
 
-// Errors that Windows gives while a virus scanner or a search indexer has the file open.
+// Renaming a file is tried again after these errors, which Windows gives while a virus scanner or a search
+// indexer has the file open.
 const RENAME_RETRY_CODES = ['EPERM', 'EBUSY', 'EACCES']
 const RENAME_MAX_ATTEMPTS = 6
 const RENAME_BASE_DELAY_MS = 15
@@ -20,7 +21,7 @@ export async function replaceFile(
   files = replacingOperations,
 ): Promise<void> {
   await files.mkdir(path.dirname(filePath), { recursive: true })
-  // Always the same name, so that the next write replaces a file that a killed process has left behind.
+  // The temporary file always has the same name, so that the next write replaces one left by a crash.
   const temporaryPath = `${filePath}.tmp`
   try {
     // Flushed before the rename: otherwise a power failure could leave an empty file under the new name.

@@ -31,7 +31,7 @@ export type BlockingHandlers = {
   [Key in keyof BlockingMessages]?: (page: Page, ...args: Parameters<BlockingMessages[Key]>) => unknown
 }
 
-/** Everything from pages that one feature handles. */
+/** The requests and other messages of pages that one feature handles. */
 export interface PageHandlers {
   requests?: RequestHandlers
   messages?: MessageListeners

@@ -7,7 +7,7 @@ import type { AppSnapshot } from '#shared/snapshot/records'
 import { sendEncodedSnapshot } from './snapshot-encoders'
 import { mainState } from './state'
 
-/** The members of a snapshot that these functions read or change. */
+/** The members of a snapshot that say what the user sees of the current dictation. */
 export type SessionView = Pick<
   AppSnapshot,
   'activeSession' | 'lastResult' | 'partialText' | 'partialRawText' | 'sessionRejected' | 'hudNotice'

@@ -29,7 +29,7 @@ export function encodeSnapshotFor(
   return encoder.encode(showsLists ? snapshot : { ...snapshot, ...NO_LISTS }, options)
 }
 
-/** Empty lists for overlays: the HUD shows none, and the capsule gets snapshots of its own. */
+/** Overlays get no notes and no history: the HUD shows none, and the capsule has snapshots of its own. */
 const NO_LISTS = { notes: [], history: [], folders: [] }
 
 /**

@@ -64,11 +64,13 @@ export interface VersionGate {
 
 /** Speech sessions that are opened in advance, so that a dictation starts at once. */
 export interface WarmSessions {
-  /** Called when a dictation starts. Ends the pause that begins when the user is idle for long. */
+  /**
+   * Called when a dictation starts. Resumes the preparation of sessions if it was paused for an idle user.
+   */
   dictationStarted(): void
   /** The microphone that a dictation would use now. Never cached, since microphones can be unplugged. */
   resolveWarmAudioDevice(settings: UserSettings): Promise<string>
-  /** Resolves when no stream is being opened in advance any more. */
+  /** Resolves when no speech stream is being opened in advance any more. */
   awaitWarmPreconnect(): Promise<void>
   claimPrewarmedSession(scope: Omit<WarmSessionScope, 'sampleRate'>): PrewarmedAsrSession | null
 
@@ -80,7 +82,7 @@ export interface WarmSessions {
   /** Gives the persistent channel the token of a newer session, if it is up and belongs to this user. */
   renewChannelSession(session: RealtimeAsrSession, userId: string): void
 
-  /** Schedules the opening of another stream, since this dictation has taken the prepared one. */
+  /** Schedules the opening of another speech stream, since this dictation has taken the prepared one. */
   armWarmRebuildDeadline(sessionId: string): void
   /** Called at the end of every dictation. Prepares a session for the next one. */
   dictationEnded(): void

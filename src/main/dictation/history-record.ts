@@ -119,7 +119,7 @@ export async function recordFailure(
   const error = awaitedLanguage ? null : (notice?.message ?? null)
   const record = { sessionId, rawText: spokenText, action, error, awaitedLanguage }
   try {
-    // After a crash of the runtime program, the entry has already been saved, with the latest text.
+    // Don't save the dictation again after a crash of the runtime program: its entry has the latest text.
     if ((await history.storedIds()).includes(sessionId)) return
     if (!runtime.isReady) await recordCrash(services, record)
     else if (spokenText || (await recordings.hasRecording(sessionId)))

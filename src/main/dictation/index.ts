@@ -72,7 +72,7 @@ export function createDictation(
       file.update()
       for (const remove of undo.splice(0)) remove()
     },
-    // Not in `stop`: this waits for the runtime program, which may hang, and only `shutDown` has a deadline.
+    // Ending the microphone test can hang with the runtime program, and only `shutDown` has a deadline.
     shutDown: () => services.microphoneTest.endMicTest(),
   }
 }

@@ -26,7 +26,7 @@ export function inlineCorrectionRequests(services: Services): RequestHandlers {
       inlineCorrectionAbort = abort
       try {
         const text = await correct(services, page, request, abort.signal)
-        // An aborted stream resolves to the partial text received until then. That isn't a result.
+        // Discard the result of an aborted correction: it is only the part that had arrived until then.
         abort.signal.throwIfAborted()
         return { text }
       } catch (error) {
@@ -70,7 +70,7 @@ async function correct(
 
 function explain(error: unknown): string {
   if (!(error instanceof BackendPolishError)) return classifyError({ category: 'connection' }).message
-  // The message for `server_error` says that speech recognition is unavailable, which would be wrong here.
+  // Replace `server_error`: its message would wrongly say that speech recognition is unavailable.
   const code = error.code === 'server_error' ? 'upstream_error' : error.code
   return classifyError({ ...error, code }).message
 }

@@ -40,13 +40,13 @@ export function sessionRequests(services: DictationServices): RequestHandlers {
     async cancelNoteVoiceEdit(_page, { sessionId }) {
       const { activeSession, activePartialText } = mainState
       if (activeSession?.sessionId !== sessionId || !isNoteVoiceEdit(activeSession)) return
-      // The user may only have left the note: keep the recognised text in the history.
+      // On a cancel, keep the recognised text in the history: the user may only have left the note.
       await cancelSession({ keepsWords: Boolean(activePartialText) })
     },
 
     async startMicTest(_page, deviceId = '') {
-      // A dictation that is still starting needs the microphone, too. The error has the same form as the
-      // runtime program's, so that the page shows the same message.
+      // Refuse the microphone test during a dictation, also while that is still starting. The error has the
+      // same form as the runtime program's, so that the page shows the same message.
       if (runningAction()) throw new Error(JSON.stringify({ code: 'mic_busy' }))
       return microphoneTest.beginMicTest(deviceId)
     },

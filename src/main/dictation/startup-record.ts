@@ -43,7 +43,7 @@ export function createStartupTelemetry(hotkeyAt: number): StartupTelemetryRecord
   }
 }
 
-/** Stores the current time for a phase, and logs the phase. */
+/** Stores the current time for a phase of the dictation's start, and logs the phase. */
 export function logPhase(
   record: StartupTelemetryRecord,
   phase: keyof typeof MOMENTS,

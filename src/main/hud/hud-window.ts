@@ -127,7 +127,7 @@ export function showHud(): void {
   const loss = windowLoss(hudWindow)
   if (loss) {
     mainLog(`[nuv][hud] cannot show reason=${loss}`, 'warn')
-    // During the application's start there is no window to replace yet.
+    // Replace the lost window, except during the application's start, when there is none yet.
     if (mainState.bootstrapComplete) recoverHudWindow(loss)
   }
   if (loss || !hudWindow || mainState.hudWindowLoading) return

@@ -69,7 +69,7 @@ export function recordingFiles({ history, note }: RecordingFolders, onChanged: (
     hasRecording: (sessionId: string) => existsSync(findRecording(history, sessionId)),
     hasNoteRecording: (sessionId: string) => existsSync(findRecording(note, sessionId)),
 
-    // Each of these returns true if a file was moved or deleted.
+    // Each of these operations returns true if a recording file was moved or deleted.
     deleteRecordingFile: deleteFrom(history),
     deleteNoteRecordingFile: deleteFrom(note),
     softDeleteHistoryRecordingFile: move(history, historyTrash),

@@ -71,7 +71,9 @@ export function storageLimit({ index, readLimitMB, notes, history }: StorageLimi
   }
 }
 
-/** Marks an entry or note as having no recording. Errors are only logged: the file is already deleted. */
+/**
+ * Marks a history entry or note as having no recording. Errors are only logged: the file is already deleted.
+ */
 async function clearAudioFlag(
   owners: Pick<HistoryStore, 'updateAudioFlag'>,
   sessionId: string,

@@ -69,7 +69,7 @@ export class RuntimeClient extends RuntimeEvents {
     return this.#program.status()
   }
 
-  /** Path of the program that accepts connections from phones. The firewall needs it for its rule. */
+  /** Path of the runtime program, for the firewall rule that lets phones connect to it. */
   listenerExecutablePath(): string {
     return this.#program.executable
   }
@@ -92,8 +92,8 @@ export class RuntimeClient extends RuntimeEvents {
   }
 
   /**
-   * Asks the program for its permissions, the microphones and the focused window. Never fails: unavailable
-   * permissions are "unknown", and the microphones are the last known ones.
+   * Asks the runtime program for its permissions, the microphones and the focused window. Never fails:
+   * unavailable permissions are "unknown", and the microphones are the last known ones.
    */
   async snapshot(): Promise<RuntimeSnapshot> {
     const unknown = { microphone: 'unknown', accessibility: 'unknown' } as const
@@ -114,7 +114,7 @@ export class RuntimeClient extends RuntimeEvents {
 
   // Requests about a dictation
 
-  /** Starts recording a dictation. Rejects when the program takes longer than 10 s. */
+  /** Starts recording a dictation. Rejects when the runtime program takes longer than 10 s. */
   async startSession(request: CaptureRequest): Promise<DictationSession> {
     await this.start()
     if (this.#stalledStartSince !== null && Date.now() - this.#stalledStartSince >= STALLED_START_LIMIT_MS) {
@@ -281,8 +281,8 @@ export class RuntimeClient extends RuntimeEvents {
   // Requests about hotkeys
 
   /**
-   * Tells the program all hotkeys before any of them is registered, since some desktops ask the user about
-   * them.
+   * Tells the runtime program all hotkeys before any of them is registered, since some desktops ask the user
+   * about them.
    */
   async announceHotkeys(hotkeys: AnnouncedHotkey[]): Promise<void> {
     await this.#ask('POST /hotkeys/announce', { hotkeys }).catch(error =>
@@ -408,10 +408,10 @@ export class RuntimeClient extends RuntimeEvents {
     if (isAnswerWhenRefused || (status >= 200 && status < 300)) {
       return runtimeRequests[request].answered.parse(JSON.parse(body)) as ParsedReply<Request>
     }
-    // The message of the error ends with the program's answer, a JSON object with more details.
+    // The message of the error ends with the runtime program's answer, a JSON object with more details.
     const reason = body.trim()
     const failure = new Error(`运行时请求失败 ${path}${reason ? `: ${reason}` : ` (HTTP ${status})`}`)
-    // The log contains no messages of errors, only their codes.
+    // Add the error's code: the log contains only the codes of errors, not their messages.
     throw Object.assign(failure, { code: parseEmbeddedErrorJson(reason).code })
   }
 }
@@ -423,7 +423,7 @@ type Question<Request extends RuntimeRequest> =
     : [asked: RequestInput<Request>, options?: AskOptions]
 
 interface AskOptions extends Partial<Pick<RuntimeCommand, 'timeout'>> {
-  /** Replaces `:id` in the path. */
+  /** Replaces `:id` in the path of the request. */
   sessionId?: string
   isAnswerWhenRefused?: boolean
 }

@@ -93,8 +93,8 @@ export function runtimeFeature(runtime: RuntimeClient, news: RuntimeNews): Featu
       for (const remove of undo.splice(0)) remove()
     },
     async shutDown({ forUpdate, soundRestored }) {
-      // Wait until the program has restored the sound. If that takes too long, the program still does it when
-      // it is asked to exit, but it couldn't if it were killed.
+      // Wait until the runtime program has restored the sound. If that takes too long, the program still does
+      // it when it is asked to exit, but it couldn't if it were killed.
       await endsWithin(forUpdate ? 400 : 1_000, soundRestored)
       await runtime.shutdown(forUpdate)
     },

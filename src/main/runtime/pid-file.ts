@@ -7,7 +7,7 @@ import { z } from 'zod'
 
 const recordSchema = z.object({
   pid: z.int().positive(),
-  /** ISO time of the spawn. */
+  /** Time at which the runtime program was started, in ISO format. */
   startedAt: z.string(),
   binaryPath: z.string(),
 })
@@ -17,7 +17,7 @@ export function runtimePidFilePath(userDataFolder: string): string {
   return path.join(userDataFolder, 'nuv-runtime.pid')
 }
 
-/** Returns the record; `null` when the file is missing or invalid. */
+/** Reads the runtime program's pid file; `null` when it is missing or invalid. */
 export function readRuntimePidFile(file: string): RuntimePidRecord | null {
   try {
     return recordSchema.parse(JSON.parse(readFileSync(file, 'utf8')))

@@ -4,7 +4,7 @@ export interface RuntimeCommand {
   method: 'GET' | 'POST'
   path: string
   body?: object
-  /** Time limit in milliseconds; `null` for none. */
+  /** Time limit for the answer, in milliseconds; `null` for none. */
   timeout: number | null
 }
 
@@ -18,19 +18,19 @@ export interface RuntimeAnswer {
  * mode.
  */
 export interface RuntimeProgram {
-  /** True while the program accepts commands. */
+  /** True while the runtime program accepts commands. */
   readonly isReady: boolean
-  /** Path of the program, whether or not it is running. */
+  /** Path of the runtime program, whether or not it is running. */
   readonly executable: string
   status(): RuntimeStatus
   /**
-   * Starts the program if it isn't running, and resolves when it accepts commands. Rejects when it exits
-   * before that.
+   * Starts the runtime program if it isn't running, and resolves when it accepts commands. Rejects when it
+   * exits before that.
    */
   start(): Promise<void>
-  /** Asks the program to exit, and kills it when that takes too long. With `fast` it gets less time. */
+  /** Asks the runtime program to exit, and kills it after a time, which is shorter with `fast`. */
   shutdown(fast?: boolean): Promise<void>
-  /** Kills the program at once. */
+  /** Kills the runtime program at once. */
   forceKillSync(): void
   send(command: RuntimeCommand): Promise<RuntimeAnswer>
 }

@@ -11,7 +11,7 @@ export interface RuntimeSetup {
   isPackaged: boolean
 }
 
-/** How long each step of the shutdown waits for the program to exit, in milliseconds. */
+/** How long each step of the shutdown waits for the runtime program to exit, in milliseconds. */
 const PATIENCE = {
   normal: { afterClose: 400, afterTerminate: 1_500, afterKill: 500 },
   fast: { afterClose: 150, afterTerminate: 0, afterKill: 200 },
@@ -20,7 +20,7 @@ const PATIENCE = {
 /** One process of the runtime program, from its spawn to its exit. */
 export class RuntimeRun {
   readonly token = randomUUID()
-  /** Port on which the program accepts commands; `null` until it does. */
+  /** Port on which the runtime program accepts commands; `null` until it does. */
   port: number | null = null
   /** Resolves when the process has ended, with a text that says how. */
   readonly ended: Promise<string>
@@ -32,8 +32,8 @@ export class RuntimeRun {
       cwd: workingFolder,
       stdio: 'pipe',
       windowsHide: true,
-      // In a process group of its own, the program doesn't get the Ctrl+C of a terminal. The application
-      // does, and needs the program until it has quit in an orderly way.
+      // In a process group of its own, the runtime program doesn't get the Ctrl+C of a terminal. The
+      // application does, and needs the program until it has quit in an orderly way.
       detached: true,
       env: {
         ...process.env,
@@ -53,9 +53,9 @@ export class RuntimeRun {
       })
       child.on('error', error => resolve(error.message))
     })
-    // The program may exit before it has read all of its input.
+    // Ignore errors of standard input: the runtime program may exit before it has read all of it.
     child.stdin?.on('error', () => {})
-    // When the computer has run out of file descriptors, the process has no output.
+    // Without free file descriptors on the computer, the process has no output: give it up.
     if (!child.stdout) this.#giveUp('运行时标准输出管道不可用')
   }
 
@@ -81,8 +81,8 @@ export class RuntimeRun {
   }
 
   /**
-   * Ends the process. Normally it exits as soon as its standard input is closed; otherwise it is terminated,
-   * and then killed.
+   * Ends the runtime program. Normally it exits as soon as its standard input is closed; otherwise it is
+   * terminated, and then killed.
    */
   async end(fast: boolean): Promise<void> {
     const { afterClose, afterTerminate, afterKill } = PATIENCE[fast ? 'fast' : 'normal']
@@ -105,13 +105,13 @@ export class RuntimeRun {
   }
 
   /**
-   * Kills the processes that the program has started. They would go on running after the program was killed.
+   * Kills the processes that the runtime program has started. They would go on running after it was killed.
    */
   #killHelpers(): void {
     try {
       if (this.pid) process.kill(-this.pid, 'SIGKILL')
     } catch {
-      // The program has already ended its child processes itself.
+      // Ignore the error: the runtime program has already ended its child processes itself.
     }
   }
 }

@@ -11,8 +11,8 @@ import { reclaimStaleRuntime } from './stale-runtime'
 
 const SHUTTING_DOWN = 'Runtime shutting down'
 /**
- * Prefix of the program's own diagnostics. Other text on its standard error is also shown to the user as the
- * status.
+ * Prefix of the runtime program's own diagnostics. Other text on its standard error is also shown to the user
+ * as the status.
  */
 const DIAGNOSTICS_PREFIX = '[nuv-runtime]'
 
@@ -21,13 +21,13 @@ export class RuntimeProcess implements RuntimeProgram {
   readonly #setup: RuntimeSetup
   readonly #events: RuntimeEvents
   #run: RuntimeRun | null = null
-  /** All processes that are still running, including those that were asked to exit. */
+  /** All running processes of the runtime program, including those that were asked to exit. */
   readonly #alive = new Set<RuntimeRun>()
   #starting: Promise<void> | null = null
   #stopping: Promise<void> | null = null
   /**
-   * Increases each time the program is ended. A start that was still being prepared then must not spawn a
-   * process any more.
+   * Increases each time the runtime program is ended. A start that was still being prepared then must not
+   * spawn a process any more.
    */
   #epoch = 0
   #version = EMPTY_RUNTIME_STATUS.version

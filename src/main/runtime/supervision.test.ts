@@ -39,7 +39,7 @@ test('a program that keeps crashing is restarted after ever longer delays, and f
   expect(program.isReady).toBe(false)
   expect(lost.mock.calls.map(([end]) => end.willRestart)).toEqual([true, true, true, true, true, false])
 
-  // The program was started again by a request, and ran long enough to count as recovered.
+  // The runtime program was started again by a request, and ran long enough to count as recovered.
   runtime.emit('ready', EMPTY_RUNTIME_STATUS)
   await vi.advanceTimersByTimeAsync(60_000)
   crash()

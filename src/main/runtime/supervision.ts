@@ -7,7 +7,7 @@ import type { RuntimeClient } from './client'
 const MOST_RESTARTS = 5
 const FIRST_RESTART_MS = 1_000
 const LAST_RESTART_MS = 16_000
-/** A program that has run for this long has recovered: its earlier crashes no longer count. */
+/** A runtime program that has run for this long has recovered: its earlier crashes no longer count. */
 const RECOVERED_MS = 60_000
 
 /**
@@ -19,7 +19,7 @@ export function superviseRuntime(
   lost: (end: { willRestart: boolean }) => void,
 ): Unsubscribe {
   let crashes = 0
-  /** Timer of the next restart, or of the time until the program counts as recovered. */
+  /** Timer of the next restart, or of the time until the runtime program counts as recovered. */
   let timer: NodeJS.Timeout | undefined
 
   const wait = (milliseconds: number, next: () => void) => {

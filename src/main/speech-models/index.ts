@@ -45,7 +45,7 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
 } {
   const lateTexts = new LateTexts(services)
   const news = new ModelStateFeed(client, () => {
-    // Before the first snapshot there is nothing to update: the first one contains the states anyway.
+    // Send no update before the first snapshot, which contains the states of the models anyway.
     if (mainState.lastBroadcastedSnapshot) broadcastSessionSnapshot({ skipSideEffects: true })
   })
   /**

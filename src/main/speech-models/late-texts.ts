@@ -48,7 +48,7 @@ export class LateTexts {
     )
     let count = 0
     for (const entry of waiting) {
-      // The back end processes one dictation at a time, and the user's current one takes precedence.
+      // Wait while the user dictates: the back end processes one dictation at a time, and theirs comes first.
       while (runningDictation()) await delay(BEFORE_NEXT_LOOK_MS)
       if (isAppQuitting()) return
       try {
@@ -66,7 +66,7 @@ export class LateTexts {
   async #addText({ sessionId, awaitedLanguage }: HistoryEntry): Promise<boolean> {
     const { history, understand } = this.#services
     const text = await understand(sessionId, awaitedLanguage!)
-    // The user may have deleted the entry meanwhile.
+    // Drop the text if the user has deleted the history entry meanwhile.
     const entry = (await history.list()).find(one => one.sessionId === sessionId)
     if (!entry) return false
     const { awaitedLanguage: _, ...rest } = entry

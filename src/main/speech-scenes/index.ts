@@ -20,7 +20,7 @@ export function speechScenesFeature({ userDataFolder, settings, account }: Speec
     name: 'speech scenes',
     requests: { getAsrSceneCatalog: () => catalog.load() },
     accountRefreshed: () => selection.reconcileSceneSelection(),
-    // Not awaited, so that changes of the settings don't have to wait for the back end.
+    // Sends a newly chosen scene to the account, without delaying further changes of the settings.
     settingsChanged({ before, after }) {
       if (before.asrSceneId !== after.asrSceneId) void selection.requestSceneSelectionSync()
     },

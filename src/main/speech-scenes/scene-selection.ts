@@ -62,7 +62,7 @@ export class SceneSelection {
     }),
   )
 
-  /** Resets the choice at the sign-out, since it doesn't apply to the next user. */
+  /** Resets the chosen speech scene at the sign-out, since it doesn't apply to the next user. */
   async forget(): Promise<void> {
     await this.#services.settings.update(stored => ({ ...stored, asrSceneId: null }))
   }

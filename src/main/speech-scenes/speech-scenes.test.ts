@@ -59,7 +59,7 @@ test('the catalogue comes in the language of the interface, and from the cache w
   await backend.fail({ path: '/v1/asr/scenes', status: 500 })
   expect(await loadCatalog()).toMatchObject({ scenes: [{ name: 'General' }, {}, {}, {}] })
   expect(await loadCatalog()).toMatchObject({ scenes: [{ name: '通用' }, {}, {}, {}] })
-  // The back end answers 304 without a body.
+  // The back end now answers 304 without a body, so the catalogue comes from the cache.
   expect(await loadCatalog()).toMatchObject({ scenes: [{ name: '通用' }, {}, {}, {}] })
   await backend.set({ offersScenes: false })
   expect(await loadCatalog()).toBeNull()

@@ -22,7 +22,7 @@ import { MAIN_WINDOW_SIZE, reloadLostPage, revealMainWindow } from './reveal'
 export function createMainWindow(theme: ResolvedTheme, platform: SessionPlatform): Promise<void> {
   const window = getDesktop().windows.create(mainWindowOptions(theme, platform))
   mainState.mainWindow = window
-  // When the window is created again, its new page hasn't painted anything yet.
+  // Keep the window hidden until its page has painted, also when it is created again.
   mainState.mainReadyToShow = false
   devLog('main window created')
   watchMainWindow(window)
@@ -76,7 +76,7 @@ function watchMainWindow(window: AppWindow): void {
     event.preventDefault()
     window.hide()
     const { lastBroadcastedSnapshot: snapshot } = mainState
-    // A user who closes the window without signing in doesn't need the application in the background.
+    // Quit if nobody is signed in: the application has nothing to do in the background then.
     if (snapshot && snapshot.auth.status !== 'authenticated') getDesktop().app.quit()
   })
   window.onReadyToShow(() => {
@@ -112,7 +112,7 @@ function watchKeys({ page }: AppWindow, platform: SessionPlatform): void {
   const { isPackaged } = getDesktop().app
   const isMac = platform === 'macos'
   page.onKey((event, input) => {
-    // While the user is choosing a new hotkey, every key may be part of it.
+    // Leave all keys alone while the user is choosing a new hotkey, since each may be part of it.
     if (mainState.hotkeySuspended) return
     if (!(isMac ? input.meta : input.control) || input.shift) return
     const key = input.key.toLowerCase()
@@ -122,7 +122,7 @@ function watchKeys({ page }: AppWindow, platform: SessionPlatform): void {
     if (isMac || !isPlainControl(input) || ![',', 'q'].includes(key)) return
     event.preventDefault()
     if (key === ',') return dispatchMenuCommand('navigate:settings')
-    // The tray's menu quits too, but many desktops show no tray icons.
+    // Let the shortcut quit the application: many desktops show no tray icon, whose menu could do that, too.
     getDesktop().app.quit()
   })
 }

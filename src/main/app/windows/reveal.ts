@@ -64,10 +64,10 @@ export function applyMainWindowSizing(window: AppWindow, isCompact: boolean): vo
   setTimeout(() => {
     resizingWindows.delete(window)
     if (window.isDestroyed()) return
-    // A user who works in another application by now, or dictates, keeps the focus there.
+    // Give the focus back to the window, unless the user worked in another application or is dictating.
     if (hadFocus && !mainState.activeSession) showMainWindow(window)
     else window.showInactive()
-    // Some window managers, such as Openbox, would show the window above the focused application.
+    // Some window managers, such as Openbox, would show the window in front: move it to the bottom.
     if (!hadFocus) window.moveToBottom()
   }, SHOW_AGAIN_AFTER_MS)
 }
@@ -82,13 +82,13 @@ export function keepMainWindowOnScreen(): void {
   const { mainWindow: window } = mainState
   if (!window || window.isDestroyed()) return
   const isCompact = compactWindows.get(window)
-  // A window that hasn't been shown yet gets its size when it is shown.
+  // Don't move a window that hasn't been shown yet: it gets its size and place when it is shown.
   if (isCompact === undefined) return
   const { screen } = getDesktop()
   const displays = screen.displays()
   const minimum = fitOnEvery(displays, usualSize(isCompact))
   window.setMinimumSize(minimum)
-  // Maximised and full-screen windows follow their display by themselves.
+  // Don't move maximised and full-screen windows, which follow their display by themselves.
   if (window.isMaximized() || window.isFullScreen()) return
   const bounds = window.bounds()
   const middle = { x: bounds.x + bounds.width / 2, y: bounds.y + bounds.height / 2 }

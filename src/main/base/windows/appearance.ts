@@ -19,7 +19,7 @@ export function resolveTheme(preference: ThemePreference): ResolvedTheme {
   return getDesktop().theme.isDark() ? 'dark' : 'light'
 }
 
-/** Returns the theme for a window that is created while the application runs. */
+/** Returns the theme that the user has chosen, light or dark, by the settings in the last snapshot. */
 export function effectiveTheme(): ResolvedTheme {
   return resolveTheme(mainState.lastBroadcastedSnapshot?.settings.theme ?? 'system')
 }

@@ -32,11 +32,11 @@ export async function transcribeRecording(
     tailSilenceMs: 0,
   } as const
   const reply = await runtime.replayAsr(request).catch(error => {
-    // The recording is unreadable, and a retry wouldn't change that.
+    // Return an empty text for an unreadable recording, since a retry wouldn't change that.
     if (parseEmbeddedErrorJson(String(error)).code === 'unsupported_recording') return null
     throw error
   })
-  // The connection broke early, so the text is incomplete. An empty one doesn't mean silence.
+  // Throw if the connection broke early: the text is incomplete then, and an empty one doesn't mean silence.
   if (reply && !reply.asrDoneSeen) throw new Error(reply.error ?? reply.closeReason)
   return reply?.finalText ?? ''
 }

@@ -20,7 +20,7 @@ import {
   insertTextSafely,
 } from './insertion'
 
-/** Null when the dictation was cancelled or replaced meanwhile. */
+/** Inserts the text into an application. `null` when the dictation was cancelled or replaced meanwhile. */
 export async function insertIntoApplication(
   services: DictationServices,
   stopped: StoppedDictation,

@@ -13,7 +13,10 @@ import { giveToFeature } from './feature-delivery'
 import { saveAsNote } from './note-delivery'
 import { handBack, leaveToNoteEditor } from './page-delivery'
 
-/** Resolves to `null` when a feature took the text, or when the dictation was cancelled or replaced. */
+/**
+ * Delivers the text of a dictation. Resolves to `null` when a feature took the text, or when the dictation
+ * was cancelled or replaced.
+ */
 export async function deliver(
   services: DictationServices,
   stopped: StoppedDictation,

@@ -6,7 +6,7 @@ import type { UnfinishedDelivery } from '../../base/state'
 export interface Delivery extends UnfinishedDelivery {
   /** The error that is reported to the phone when the text could not be inserted. */
   failure?: PhonePhaseReport
-  /** The text, if all pages may show it. */
+  /** The text for the snapshot, which all pages get. Undefined when it is only for one page or feature. */
   lastResult?: TranscriptionResult
   /** The application that the text was meant for. */
   target?: InsertTargetState

@@ -12,7 +12,7 @@ export function giveToFeature(
   { finalText: text, engine, latencyMs }: TranscriptionResult,
   destination: TextDestination,
 ): Delivery {
-  // If the application crashes before the feature has used the text, this is what the history gets.
+  // The history gets this text if the application crashes before the feature has used it.
   dictation.spokenText = text
   let kept: Promise<void> | null = null
   const keepInHistory = () => {

@@ -11,7 +11,7 @@ import type { StopMoment } from '../stopped-dictation'
 
 export type InsertResult =
   | {
-      /** Outside a text input, the application may have ignored the text. */
+      /** When the text was pasted outside a text input, the application may have ignored it. */
       kind: 'pasted' | 'pasted-outside-text-input' | 'not-pasted'
       target: InsertTargetState | null
       reason?: string | null

@@ -55,7 +55,7 @@ export class DictationFile {
     const { history, notes } = services
     const left = await this.#store.read({ repair: false })
     if (!left.length) return
-    // The dictation is stored already if the application quit during it, or crashed just after its end.
+    // Skip dictations that were stored just before the application quit or crashed.
     const stored = [...(await history.storedIds()), ...(await notes.storedIds())]
     for (const { sessionId, startedAt: createdAt, spokenText: rawText, action, target } of left) {
       if (stored.includes(sessionId)) continue

@@ -52,7 +52,7 @@ describe('a speech stream that ends while the user speaks', () => {
     expect(mainState).toMatchObject({ activeSession: null, retryablePolish: null })
     expect(mainState.hudNotice).toMatchObject({ kind: 'error', category: 'upstream' })
     await vi.waitFor(() => expect(history()).toMatchObject([{ state: 'error', rawText: 'so we meet' }]))
-    // A cancel would make the runtime program delete the recording.
+    // The session isn't cancelled, since the runtime program would then delete the recording.
     expect(dictation.asked('/sessions/session-1/cancel')).toBe(0)
     expect(dictation.isSilent).toBe(false)
   })

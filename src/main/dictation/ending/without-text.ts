@@ -126,7 +126,7 @@ export async function finishEmptyResult(
 
 /** Ends a dictation in which nobody spoke. There is no notice in the HUD, and nothing is saved. */
 export async function finishSilence(services: DictationServices, stopped: StoppedDictation): Promise<null> {
-  // Without a history entry, the user would never find this recording to delete it.
+  // Delete the recording: without a history entry, the user would never find it.
   void services.recordings.deleteRecordingFile(stopped.sessionId)
   if (stopped.isNoteEdit) {
     const failure = { says: mt('未识别到指令'), category: 'generic', kind: 'info', outcome: 'empty' } as const

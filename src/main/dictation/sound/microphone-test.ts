@@ -35,7 +35,7 @@ export class MicrophoneTest {
   beginMicTest(deviceId: string): Promise<{ sessionId: string }> {
     return this.#queue.runExclusive(async () => {
       await this.#endRunning()
-      // `mkdtemp` makes the folder unreadable for other users of the computer.
+      // Other users of the computer can't read the test's recording: `mkdtemp` creates a private folder.
       const folder = await mkdtemp(FOLDER_PREFIX)
       const request = { mode: 'both', audioDeviceId: deviceId || 'default', recordingsDir: folder } as const
       const { sessionId } = await this.#runtime.startSession(request).catch(async error => {

@@ -8,7 +8,7 @@ const CUE_ACK_TIMEOUT_MS = 350
 
 const awaited = new Map<string, () => void>()
 
-/** Resolves when the page has played the sound, or after a short timeout. */
+/** Plays the start or the end sound. Resolves when the page has played it, or after a short timeout. */
 export async function playRecordingCue(
   kind: 'start' | 'end',
   { enabled, window }: { enabled: boolean; window: AppWindow | null },

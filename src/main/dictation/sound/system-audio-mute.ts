@@ -12,7 +12,7 @@ import type { MuteFile } from './mute-file'
 
 type Runtime = Pick<RuntimeClient, 'muteSystemAudio' | 'restoreSystemAudio'>
 
-/** Answers that end a mute. After any other answer, the device is unmuted later. */
+/** Final answers to the request to unmute a device. After any other answer, it is unmuted later. */
 const FINAL_RESULTS = ['restored', 'user_changed']
 
 export class SystemAudioMuteUnsupportedError extends Error {
@@ -69,7 +69,7 @@ export class SystemAudio {
   /** Unmutes devices that a crash of the application or of the runtime program has left muted. */
   recoverSystemAudioOnStartup(): Promise<void> {
     return this.#queue.runExclusive(async () => {
-      // If a dictation has muted the speakers since, its end will restore all devices.
+      // Do nothing if a dictation has muted the speakers since: its end will restore all devices.
       if (!this.#muting) await this.#restoreAll()
     })
   }

@@ -38,7 +38,7 @@ function isListening({ isCurrent, isMicrophoneReleased }: Dictation): boolean {
   return isCurrent() && !isMicrophoneReleased && (state === 'starting' || state === 'recording')
 }
 
-/** Resolves to `null` when muting failed or took too long. */
+/** Mutes the speakers after the start sound. Resolves to `null` when that failed or took too long. */
 async function muteAfterCue(
   services: DictationServices,
   dictation: Dictation,

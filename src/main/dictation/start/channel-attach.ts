@@ -105,7 +105,7 @@ async function freshSession(
     session = await createAsrSession()
   } catch (error) {
     startup.createSessionDoneAt = Date.now()
-    // A revoked sign-in has already cancelled this start, but the user still has to read why.
+    // Go on after a revoked sign-in, although that has already cancelled the start: the user has to read why.
     if (!(error instanceof AsrSessionError && isRevocationCode(error.code))) assertCurrent()
     markStartupFailed(telemetry, startup, 'create_session')
     const notice = noticeOfRefusal(error)

@@ -21,7 +21,7 @@ export async function failStart(
   dictation: Dictation,
   error: Error,
 ): Promise<void> {
-  // If the user has already stopped the dictation, its text can still arrive despite this error.
+  // Ignore the error if the user has already stopped the dictation: its text can still arrive.
   if (dictation.isCurrent() && dictation.phase !== 'running') return
   dictation.abort(error)
   await dictation.cueAndMute

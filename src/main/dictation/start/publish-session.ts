@@ -49,7 +49,7 @@ function activeSessionFor(
     captureBinding: 'bound',
     state: 'starting',
     purpose,
-    // An action hotkey that was pressed during the start has set the action of the pending session.
+    // Keep the action of the pending session, which an action hotkey may have set during the start.
     action: wantedAction(options) ?? mainState.pendingHudSession?.action ?? 'insert',
   }
   if (source.kind === 'phone') {

@@ -73,7 +73,7 @@ export async function runSessionStart(
   })
   assertCurrent()
 
-  // Right after the application's start, the version check can take long. The user is already speaking.
+  // Wait for the version check only now, while the user is already speaking: it can take long.
   await services.versions.waitForFirstCheck()
   assertCurrent()
   refuseOldVersion(services)

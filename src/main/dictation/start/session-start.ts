@@ -30,9 +30,9 @@ export async function startSession(
   options: StartOptions = {},
 ): Promise<DictationSession> {
   const requestedAt = Date.now()
-  // During a quit, nothing would close the microphone or unmute the speakers again.
+  // Refuse during a quit, after which nothing would close the microphone or unmute the speakers.
   if (isAppQuitting()) throw new SessionSupersededError()
-  // A phone can request a dictation while the screen is locked.
+  // Refuse while the screen is locked: a phone can request a dictation even then.
   if (getDesktop().power.isScreenLocked()) throw new SessionSupersededError()
   const demoRevision = currentDemoRevision()
   refuseInDemoMode(demoRevision)

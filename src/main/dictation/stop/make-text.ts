@@ -7,7 +7,7 @@ import { polishedText } from './polished-text'
 import { hasWords } from './result-rules'
 import { writtenText } from './written-text'
 
-/** Resolves to `null` when there is no text: then the dictation has already ended. */
+/** Makes the final text of a dictation. `null` when there is none: then the dictation has already ended. */
 export async function makeText(
   services: DictationServices,
   stopped: StoppedDictation,

@@ -86,7 +86,7 @@ async function handOver(
   return { ok: true, text, promptVersion }
 }
 
-/** Turns the error into an answer for the page. The record stays if another retry may help. */
+/** Turns the error of a retry into an answer for the page. Ends the offer to retry if that can't help. */
 function explain(
   services: DictationServices,
   record: RetryablePolishRecord,

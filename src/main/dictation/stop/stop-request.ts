@@ -49,7 +49,7 @@ export async function requestResult(
 
 /** Returns a function that unmutes the speakers and, at its first call, then plays the end sound. */
 function createEndCue({ dictation, settings }: StoppedDictation) {
-  // If the user stopped during the start, the end sound has already been played.
+  // Don't play the end sound again if the user stopped during the start, when it was played at once.
   let isCueDue = settings.recordingSoundEnabled && !dictation.isMicrophoneReleased
   return async () => {
     const enabled = isCueDue

@@ -20,12 +20,12 @@ export async function findTextPlace(
   // A selected text is replaced in its own window, and features that take the text don't need a window.
   if (destination || session.purpose === 'edit-selection') return unchanged
   const own = ownWindowInFront()
-  // The focus has not changed. Asking the runtime program anyway would delay every text.
+  // Don't ask the runtime program for the window if the focus hasn't changed: that would delay every text.
   if (!own && !dictation.hasSwitchedWindow) return unchanged
   try {
     const [here, takesText] = await Promise.all([runtime.getActiveTarget(), own?.page.takesText() ?? true])
     const hasSwitchedWindow = here !== null && here.focusToken !== begun?.focusToken
-    // The dictation has stopped by itself, so the user hasn't chosen this window for the text.
+    // Ignore the new window if the dictation has stopped by itself: the user hasn't chosen it for the text.
     if (hasSwitchedWindow && options.isAutomatic) return unchanged
     if (takesText) return { target: here ?? begun, becomesNote: false }
     // The user has changed to a window of Nuvra that has no text field, probably just to stop the dictation.

@@ -25,16 +25,16 @@ interface Failure {
 
 export class SimulatedProgram extends FakeProgram {
   events!: RuntimeEvents
-  /** The recording files by session id. They survive a crash of the program. */
+  /** The recording files by session id. They survive a crash of the runtime program. */
   readonly recordings = new Map<string, 'open' | 'closed'>()
-  /** All sessions, including those that have ended. */
+  /** All simulated speech sessions, including those that have ended. */
   readonly sessions: Session[] = []
   readonly keys = new Set<string>()
   readonly inserted: string[] = []
   isMuted = false
   #running = new Map<string, Session>()
   #isStarting = false
-  /** Rejects when the program crashes. */
+  /** Rejects when the simulated runtime program crashes. */
   #life!: Promise<never>
   #end!: (reason: Error) => void
   #restart = Promise.resolve()
@@ -274,7 +274,7 @@ export class SimulatedProgram extends FakeProgram {
     return answer
   }
 
-  /** Waits, or rejects when the program crashes meanwhile: then the interrupted step must not continue. */
+  /** Waits, or rejects when the runtime program crashes meanwhile: the interrupted step must not go on. */
   #pause(milliseconds: number): Promise<void> {
     return Promise.race([pause(milliseconds), this.#life])
   }

@@ -30,7 +30,7 @@ interface OpenChannel {
   kind: 'channel' | 'channel-degraded'
   session: RealtimeAsrSession
   expiresAt: number
-  /** How often the token was replaced because the back end had refused it. */
+  /** How often the channel's token was replaced because the back end had refused it. */
   credentialRefreshes: number
   userId: string
 }

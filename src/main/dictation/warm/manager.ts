@@ -18,8 +18,8 @@ import { warmRefreshAt, warmRetryDelay } from './timing'
 import { foregroundHoldsAsrSlot, isDictationUnderWay, setWarmState } from './warm-state'
 
 /**
- * Time after which another stream is opened, if the dictation that took the prepared one is already over.
- * Usually the end of the dictation's stream has triggered that earlier.
+ * Time after which another speech stream is opened, if the dictation that took the prepared one is already
+ * over. Usually the end of the dictation's stream has triggered that earlier.
  */
 const WARM_REBUILD_DEADLINE_MS = 2_000
 const WARM_RESUME_JITTER_MS = 2_000
@@ -191,7 +191,7 @@ export class WarmSessionManager implements WarmSessions {
     this.clearWarmRebuildDeadline()
     mainState.warmConsumedSessionId = sessionId
     this.#rebuildTimer = setTimeout(() => {
-      // The dictation is still running. When its stream ends, another one is opened.
+      // Open no other stream while the dictation is still running: the end of its own stream will do that.
       if (isDictationUnderWay()) return
       mainState.warmConsumedSessionId = null
       void this.triggerWarmRefresh()
@@ -234,7 +234,7 @@ export class WarmSessionManager implements WarmSessions {
     this.#channel.reconnectIfUp()
   }
 
-  /** The prepared stream and the channel ended with the runtime program. */
+  /** Discards the prepared session, whose stream has ended with the runtime program. */
   runtimeCrashed(): void {
     this.dropWarmSession()
   }

@@ -136,8 +136,8 @@ export class SessionPreparation {
       return 'ready'
     }
 
-    // A dictation that starts now waits for `warmWsPreconnectInFlight` and then takes the session, which has
-    // to be stored by then.
+    // Store the session before `warmWsPreconnectInFlight` resolves: a dictation that starts now waits for
+    // that and then takes the session.
     const opening = this.#preconnect(session, settings).then(({ stream, isBusy }) => {
       keep(stream)
       return isBusy
