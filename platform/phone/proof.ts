@@ -14,8 +14,8 @@ export interface ProofInput {
 }
 
 /**
- * Proves that a side (`device` or `desktop`) knows the key: HMAC-SHA-256 over the lines below, in Base64.
- * Valid only for this connection, because the nonces are new each time.
+ * Proves that a side (`device` or `desktop`) knows the shared key: HMAC-SHA-256 over the lines below, in
+ * Base64. Valid only for this connection, because the nonces are new each time.
  */
 export function proofOf(side: 'device' | 'desktop', known: ProofInput): string {
   const { key, fingerprint, deviceNonce, desktopNonce, deviceId } = known

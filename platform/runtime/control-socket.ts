@@ -8,11 +8,11 @@ import { RuntimeFailure } from './failure'
 const orderSchema = z.discriminatedUnion('order', [
   z.object({ order: z.literal('unplug'), device: z.string() }),
   z.object({ order: z.literal('plug'), device: z.string() }),
-  /** From now on no command gets an answer. */
+  /** From now on, the runtime program answers no command. */
   z.object({ order: z.literal('hang') }),
-  /** The commands at this path fail with the code and text given. */
+  /** From now on, commands at this path fail with this error code and message. */
   z.object({ order: z.literal('refuse'), path: z.string(), code: z.string(), message: z.string() }),
-  /** Ends `hang` and every `refuse`. */
+  /** Ends the faults that a test has caused by `hang` and `refuse`. */
   z.object({ order: z.literal('recover') }),
   z.object({ order: z.literal('crash') }),
 ])
@@ -47,7 +47,7 @@ export function controlledCommands(socketPath: string) {
         connection.write('ok\n')
       })
     })
-    // After a crash the old socket file is still there, and listening would fail.
+    // Deletes the socket file that a crash has left behind, because listening would fail.
     rmSync(socketPath, { force: true })
     server.listen(socketPath)
     server.unref()

@@ -9,8 +9,8 @@ export interface DesktopAccess {
   /** Whether the program may watch keys and type text. `notes` tell the user why not. */
   permissions(): Promise<AccessibilityReport>
   /**
-   * Has the desktop ask the user for these permissions, if it asks at all. Resolves when the user has
-   * answered. Apart from `announceHotkeys`, no other method brings up such a question.
+   * Has the desktop ask the user for the permission to watch keys and type text, if it asks at all. Resolves
+   * when the user has answered. Apart from `announceHotkeys`, no other method brings up such a question.
    */
   requestPermission(): Promise<AccessibilityReport>
 
@@ -70,13 +70,13 @@ export interface DesktopEvents {
   targetChanged(): void
   hotkeyPressed(id: string): void
   /**
-   * `durationMs` is negative when the press doesn't count because the key was part of something else, such as
-   * Shift for a capital letter.
+   * `durationMs` tells how long the hotkey was held. It is negative when the press doesn't count because the
+   * key was part of something else, such as Shift for a capital letter.
    */
   hotkeyReleased(id: string, durationMs: number, releasedAt: number): void
   hotkeyRecorded(recorded: RecordedHotkey): void
   keyboardObserved(observed: ObservedKeys): void
-  /** The user has granted or withdrawn a permission. */
+  /** The user has granted or withdrawn the permission to watch keys or to type text. */
   permissionsChanged(): void
   /** The connection to the desktop is gone; from here on every call fails. */
   lost(reason: string): void
@@ -94,7 +94,7 @@ export type HotkeyRegistration =
 export type HotkeyRefusal =
   'parse_error' | 'blacklisted' | 'accessibility_denied' | 'no_such_key' | 'taken' | 'other'
 
-/** A whole key combination, or a single key that went down or up. */
+/** Input while a new hotkey is recorded: a whole key combination, or a single key that went down or up. */
 export type RecordedHotkey = { accelerator: string } | { key: string; phase: 'pressed' | 'released' }
 
 export type ObservedKeys = { kind: 'text'; text: string } | { kind: 'other' }

@@ -27,8 +27,8 @@ export interface RuntimeOptions {
 export interface RunningProgram {
   port: number
   /**
-   * Resolves when the recordings are complete on disk, the speaker is unmuted, and hotkeys, microphone and
-   * connections are released.
+   * Shuts the runtime program down. Resolves when the recordings are complete on disk, the speaker is
+   * unmuted, and hotkeys, microphone and connections are released.
    */
   close(): Promise<void>
 }

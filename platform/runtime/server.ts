@@ -26,7 +26,7 @@ export async function serveCommands(token: string, commands: Commands): Promise<
         })
       }
       const { name, id } = findRequest(request)
-      // Schemas and commands share their names, but TypeScript can't tell that this body fits this command.
+      // Casts the request: TypeScript can't tell that schema and command of the same name fit together.
       const asked = runtimeRequests[name].asked.parse(await readBody(request)) as never
       const reply = await commands[name](asked, id)
       answer(response, 200, reply === undefined ? {} : reply)

@@ -11,7 +11,7 @@ import type { VirtualDesktop } from './virtual-desktop'
 import { LONGEST_WAIT_MS, waitUntil } from './wait-until'
 
 declare global {
-  /** The application's bridge, for code that a test runs in a page. */
+  /** The API by which pages call the main process, for code that a test runs in a page. */
   var nuv: BridgeApi
 }
 
@@ -108,7 +108,7 @@ export class RunningApplication {
     await this.#browser.disconnect()
     this.#process.kill('SIGKILL')
     await this.#exited
-    // Chromium still answers for a moment: without its port file, the next start can't connect to it.
+    // Deletes Chromium's port file: the next start could connect to the killed Chromium for a moment.
     rmSync(portFile(browserFolder(this.userData)), { force: true })
   }
 
@@ -176,7 +176,7 @@ export function launchApplication(
   const [command = '', ...args] = [...program, ...(isDevelopment ? ['--dev'] : []), '--debugging-port=0']
   const process = desktop.launch(command, args, {
     stdio: ['ignore', 'pipe', 'pipe'],
-    // On its usual port, the application could find the back end of another user or test.
+    // Sets a port without a back end: on the usual one, there could be that of another user or test.
     env: { NUV_BACKEND_PORT: NOBODYS_PORT, ...environment, NUV_E2E_USER_DATA_DIR: userData },
   })
   return { userData, process }

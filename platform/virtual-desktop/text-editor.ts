@@ -52,7 +52,7 @@ export class TextEditor {
   async text(): Promise<string> {
     const window = String(this.windowId)
     await waitUntil('the editor has saved its text', async () => {
-      // The title of an unsaved text begins with an asterisk.
+      // Saves until the window's title doesn't begin with an asterisk any more, which marks an unsaved text.
       if (!(await this.#desktop.run('xdotool', 'getwindowname', window)).startsWith('*')) return true
       await this.#desktop.run('xdotool', 'key', '--window', window, 'ctrl+s')
       return false

@@ -183,13 +183,13 @@ export class VirtualDesktop {
     return windows.filter(({ title }) => !/^(mutter|muffin)( guard window)?$/.test(title))
   }
 
-  /** Fails when a window closes during the search. */
+  /** Lists the ids of the visible windows. Rejects when a window closes during the search. */
   async #idsOfVisibleWindows(): Promise<number[]> {
     try {
       const ids = await this.run('xdotool', 'search', '--onlyvisible', '--name', '.')
       return ids.split('\n').map(Number)
     } catch (error) {
-      // When no window is found, xdotool fails without a message.
+      // Returns an empty list when xdotool fails without a message: then it has found no window.
       if ((error as { stderr?: string }).stderr) throw error
       return []
     }
@@ -216,7 +216,7 @@ async function privateEnvironment(folder: string): Promise<NodeJS.ProcessEnv> {
     ...inherited,
     HOME: folder,
     XDG_RUNTIME_DIR: runtime,
-    // Temporary files that programs leave behind are deleted with the desktop.
+    // Has programs write temporary files into a folder that is deleted with the desktop.
     TMPDIR: runtime,
     XDG_CONFIG_HOME: path.join(folder, 'config'),
     XDG_DATA_HOME: path.join(folder, 'data'),

@@ -19,7 +19,7 @@ export async function readCopied(): Promise<ClipboardContents | null> {
     run('wl-paste', options, { encoding: 'buffer', maxBuffer: LARGEST, timeout: PATIENCE_MS })
   const formats = await read('--list-types').then(
     ({ stdout }) => stdout.toString().split('\n').filter(Boolean),
-    // `wl-paste` also fails when nothing is copied.
+    // `ENOENT` means that `wl-paste` isn't installed. It also fails when nothing is copied: no formats then.
     (error): string[] | null => (error.code === 'ENOENT' ? null : []),
   )
   if (!formats) return null

@@ -1,8 +1,8 @@
 import { spawn } from 'node:child_process'
 
 /**
- * Reads names of shortcuts until its input ends, which happens when the process that has started it exits or
- * is killed. Then it unregisters them.
+ * Shell script that reads names of shortcuts until its input ends, which happens when the process that has
+ * started it exits or is killed. Then it unregisters these shortcuts in Plasma.
  */
 const SCRIPT = `
 shortcuts=$(cat)
@@ -26,7 +26,7 @@ export class KdeCaretaker {
       stdio: ['pipe', 'ignore', 'ignore'],
     })
     this.#process.unref()
-    // If the shell can't be started, the next start of Nuvra unregisters the hotkeys.
+    // Ignores that the shell can't be started: the next start of Nuvra unregisters the hotkeys instead.
     for (const part of [this.#process, this.#process.stdin]) part.on('error', () => {})
   }
 

@@ -72,7 +72,7 @@ export class KdeShortcuts {
     this.#caretaker.lookAfter(name)
     const action = [APPLICATION.id, name, APPLICATION.name, purpose]
     const registered = this.#call('doRegister', 'as', action)
-    // Sent without waiting for `registered`, so that a call of `release` right after this one comes last.
+    // Sets the key without waiting for `registered`, so that a call of `release` after `take` comes last.
     const taken = this.#call('setShortcutKeys', 'asa(ai)u', action, [[[key, 0, 0, 0]]], AS_ASKED)
     await registered
     const [keys] = (await taken) as [[number[]][]]

@@ -170,7 +170,7 @@ async function startClipboardManager(
       name: 'SelectionNotify',
     })
   })
-  // The X server handles connections one by one: other programs find the manager only after this reply.
+  // Waits for the X server to reply: other programs find the clipboard manager only after that.
   await connection.ask<number>(reply => client.GetSelectionOwner(manager, reply))
 }
 

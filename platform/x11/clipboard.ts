@@ -71,7 +71,7 @@ export class X11Clipboard {
     return names.filter(name => !NOT_CONTENT.has(name))
   }
 
-  /** Null when the clipboard has nothing in this format. */
+  /** Reads the content in one format; `null` when the clipboard has nothing in this format. */
   async read(format: string): Promise<Uint8Array | null> {
     const own = await this.#owner.ownContents()
     if (own) return own.get(format) ?? null

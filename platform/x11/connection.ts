@@ -19,7 +19,7 @@ export class X11Connection {
     this.display = display
     this.root = display.screen[0]!.root
     this.client.setMaxListeners(0)
-    // The package shares its cache of atoms between displays, but each X server numbers them differently.
+    // Copies the cache of atoms, which the package shares: each X server numbers its atoms differently.
     this.client.atoms = { ...this.client.atoms }
     this.closed = new Promise(resolve => {
       const lost = () => {
@@ -29,13 +29,13 @@ export class X11Connection {
         resolve()
       }
       this.client.once('end', lost)
-      // Only errors with a code come from a broken socket. The others are failed requests, which are normal
-      // for windows that have just closed.
+      // Ignores failed requests, which are normal for windows that have just closed. Only errors with a code
+      // come from a broken socket.
       this.client.on('error', (error: NodeJS.ErrnoException) => error.code && lost())
     })
   }
 
-  /** Rejects when there is no such display. */
+  /** Connects to an X server by the name of its display. Rejects when there is no such display. */
   static open(display = process.env.DISPLAY): Promise<X11Connection> {
     if (!display) return Promise.reject(new Error('There is no display'))
     return new Promise((resolve, reject) => {

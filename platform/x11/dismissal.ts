@@ -45,7 +45,7 @@ export async function watchDismissal(
 
   function setMoving(isMoving: boolean): void {
     isPointerMoving = isMoving
-    // One motion event is enough until the next key or click, and a mouse sends a thousand a second.
+    // After a mouse movement, ignores others until the next key or click: a mouse sends a thousand a second.
     const mask = isMoving ? KEYS_AND_CLICKS : [...KEYS_AND_CLICKS, 'RawMotion']
     input.XISelectEvents(root, { deviceId: input.AllMasterDevices, mask })
   }
@@ -85,7 +85,7 @@ export async function watchDismissal(
   client.ChangeWindowAttributes(window, { eventMask: FocusChange! | EnterWindow! })
   client.ChangeWindowAttributes(root, { eventMask: SubstructureNotify! })
   setMoving(false)
-  // The user may have left the window before this code began to listen for events.
+  // Checks the focus now, because the user may have left the window before this code began to listen.
   if (!(await hasFocus())) dismissed()
   return () => connection.close()
 }

@@ -45,7 +45,7 @@ export async function readDropWindow(connection: X11Connection, id: number): Pro
     return data.length >= 4 ? data.readUInt32LE(0) : 0
   }
   const proxy = await read(id, 'XdndProxy')
-  // A proxy in use names itself as its proxy. Otherwise an exited program has left the property behind.
+  // Ignores a proxy that an exited program has left behind: one in use names itself as its proxy.
   const isAlive = proxy !== 0 && (await read(proxy, 'XdndProxy').catch(() => 0)) === proxy
   const address = isAlive ? proxy : id
   const version = await read(address, 'XdndAware')
@@ -159,7 +159,7 @@ export class DropTarget {
     const [sender, flags = 0] = data as number[]
     if (sender !== this.#window.id) return
     if (message === this.#messages.Status) this.#hearStatus((flags & 1) === 1)
-    // Before version 5 of the protocol, this message doesn't say whether the drop has succeeded.
+    // Before version 5 of the protocol, `Finished` can't report a failure: it always counts as a success.
     if (message === this.#messages.Finished) this.#isTaken = this.#window.version < 5 || (flags & 1) === 1
     this.#onNews()
   }

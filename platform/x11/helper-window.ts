@@ -24,7 +24,7 @@ export class HelperWindow {
     })
   }
 
-  /** The next event of this window that matches; null when none comes in time. */
+  /** The next event of this window that `matches` accepts; `null` when none comes in time. */
   next(matches: (event: XEvent) => boolean, patience: number): Promise<XEvent | null> {
     return new Promise(resolve => {
       const finish = (event: XEvent | null) => {

@@ -50,7 +50,7 @@ export class KeyGrabs {
     const grab = { hotkey, key, onPress }
     this.#grabs.set(name, grab)
     if (await this.#take(key)) return true
-    // If the hotkey was released meanwhile, and perhaps grabbed again, there is nothing to clean up.
+    // Removes the failed grab, unless the hotkey was released meanwhile, and perhaps grabbed again.
     if (this.#grabs.get(name) === grab) this.release(hotkey)
     return false
   }
@@ -99,7 +99,7 @@ export class KeyGrabs {
   }
 
   #press(event: XEvent): void {
-    // While a key is held down, X11 repeats it as a release and a press with the same time.
+    // Ignores repeated presses: while a key is held, X11 sends a release and a press with the same time.
     const isRepeated = event.keycode === this.#lastRelease?.keycode && event.time === this.#lastRelease?.time
     if (isRepeated) return
     const modifiers = this.#keyboard.now.withoutLocks(event.buttons as number)

@@ -13,7 +13,7 @@ function keysWith(written: Record<number, string>): number[][][] {
   return keys
 }
 
-/** The third column has the letters that the two keys type, one for each layout. The first is active. */
+/** The third column has the letters of the two keys, one for each layout. The first layout is active. */
 test.each([
   ['stays', 'Russian and US', { [PLACE_OF_W]: 'цw', [PLACE_OF_V]: 'мv' }, 0],
   ['stays', 'German Neo and US', { [PLACE_OF_W]: 'vw', [PLACE_OF_V]: 'pv' }, 0],

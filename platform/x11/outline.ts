@@ -73,7 +73,7 @@ function roundOff({ x, y, width, height, radius }: RoundedBox, scale: number): O
 }
 
 interface CornerLine {
-  /** Number of pixels before the first one that lies completely inside. */
+  /** Number of pixels in this line of the corner before the first one that lies completely inside. */
   inset: number
   edge: Omit<EdgePixel, 'y'>[]
 }
@@ -89,7 +89,7 @@ function roundCorner(radius: number): CornerLine[] {
   const pixels = Array.from({ length: radius }, (_, index) => index)
   const lines = pixels.map(line => pixels.map(column => shareInside(column, line, radius)))
   const insets = lines.map(shares => shares.filter(share => share < 1).length)
-  // The corner is symmetrical, so columns and lines can be swapped.
+  // The first pixel inside the corner in each line and, since the corner is symmetrical, in each column.
   const border = insets.flatMap((inset, line) => [
     { column: inset, line },
     { column: line, line: inset },

@@ -29,7 +29,7 @@ export async function descendsFrom(pid: number, ancestor: number): Promise<boole
   for (let current = pid; current > 1; ) {
     if (current === ancestor) return true
     const status = await readFile(`/proc/${current}/stat`, 'utf8').catch(() => '')
-    // The process name in parentheses can contain any character. After it come the state and the parent's id.
+    // Skips the process name in parentheses, which can hold any character. State and parent's id follow.
     current = Number(status.slice(status.lastIndexOf(')') + 2).split(' ')[1])
   }
   return false

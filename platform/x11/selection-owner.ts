@@ -80,7 +80,7 @@ export class SelectionOwner {
     const window = this.#nextWindow
     const now = await window.serverTime()
     if (isWanted?.() === false) return false
-    // A simultaneous call may already have swapped the windows.
+    // Swaps the two windows that offer contents in turn, unless a simultaneous call has already done so.
     if (this.#window !== window) this.#nextWindow = this.#window
     this.#window = window
     this.#contents = new Map(contents)

@@ -2,7 +2,7 @@
 declare module 'x11' {
   import type { EventEmitter } from 'node:events'
 
-  /** Called with the reply or the error. Returns true when it has handled the error. */
+  /** Callback that gets a request's reply or error. Returns true when it has handled the error. */
   export type Reply<T> = (error: Error | null | undefined, value: T) => boolean
 
   export interface XScreen {
@@ -182,7 +182,7 @@ declare module 'x11' {
       keyboardMode: number,
       reply: Reply<void>,
     ): void
-    /** Also ends the grab of the whole keyboard that a grabbed key causes while it is held down. */
+    /** Ends the grab of the whole keyboard, also one that a grabbed key causes while it is held down. */
     UngrabKeyboard(time: number): void
     UngrabKey(window: number, key: number, modifiers: number): void
     GetImage(

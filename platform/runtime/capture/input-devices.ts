@@ -15,8 +15,8 @@ export interface AudioDevice {
 export const DEFAULT_DEVICE = 'default'
 
 /**
- * Events of the sound server that may change the list: a device was added or removed, or another one became
- * the default. Volumes and single recordings don't matter here.
+ * Events of the sound server that may change the list of microphones: one was added or removed, or another
+ * one became the default. Volumes and single recordings don't matter here.
  */
 const RELEVANT_CHANGE = /Event '(new|remove)' on source #|Event 'change' on server/
 
@@ -57,7 +57,7 @@ export class InputDevices {
     return (await asked).filter(device => !this.#unplugged.has(device.id))
   }
 
-  /** Returns the sound server's name of the device that an id stands for. Throws when it isn't available. */
+  /** Returns the sound server's name of the microphone with this id. Throws when it isn't available. */
   async find(id: string): Promise<string> {
     const devices = await this.list()
     if (id !== DEFAULT_DEVICE) {
@@ -69,17 +69,17 @@ export class InputDevices {
     throw new RuntimeFailure('mic_not_found', 'There is no default input device', CONFIG)
   }
 
-  /** For tests: acts as if the device was unplugged, or plugged in again. */
+  /** For tests: acts as if the microphone was unplugged, or plugged in again. */
   setPlugged(id: string, plugged: boolean): void {
     if (plugged) this.#unplugged.delete(id)
     else this.#unplugged.add(id)
     void this.#tellChange()
   }
 
-  /** Requests the list from the sound server. It is cached only while changes are being reported. */
+  /** Requests the list of microphones from the sound server. Cached only while changes are being reported. */
   #ask(): Promise<AudioDevice[]> {
     const asked = Promise.all([listSources(), describeServer()]).then(([sources, server]) =>
-      // Leaves out monitors: they record what plays on a speaker.
+      // Leaves out monitors: these sources record what plays on a speaker, not a microphone.
       sources
         .filter(({ isMonitor }) => !isMonitor)
         .map(({ name, description }) => ({

@@ -21,11 +21,11 @@ export class RecordingFile {
   constructor(folder: string, sessionId: string) {
     this.#unfinished = path.join(folder, sessionId + UNFINISHED)
     this.#finished = path.join(folder, `${sessionId}.wav`)
-    // Synchronous, to be quick: the microphone opens after this, and the user may already be speaking.
+    // Creates the folder synchronously: the microphone opens after this, and the user may be speaking.
     try {
       mkdirSync(folder, { recursive: true })
     } catch {
-      // If the folder is missing, writing the file reports an error.
+      // Errors are ignored: if the folder is missing, writing the recording reports that.
     }
     this.#stream = createWriteStream(this.#unfinished)
     this.#stream.on('error', error => {
@@ -72,8 +72,8 @@ async function closeRecording(unfinished: string, finishedName: string): Promise
     try {
       await file.write(wavHeader(soundBytes), 0, WAV_HEADER_BYTES, 0)
     } finally {
-      // Flushed, because a power failure could leave the file empty. But not awaited: the user is waiting for
-      // their text.
+      // Flushes the recording to the disk, because a power failure could leave the file empty. Doesn't wait
+      // for that, because the user is waiting for their text.
       file
         .sync()
         .catch(() => {})

@@ -26,7 +26,7 @@ export function wavHeader(soundBytes: number): Buffer {
 export interface WavSound {
   sampleRate: number
   channels: number
-  /** 16-bit samples, the channels interleaved. */
+  /** The sound as 16-bit samples, with the channels interleaved. */
   pcm: Buffer
 }
 

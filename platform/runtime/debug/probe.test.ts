@@ -18,6 +18,6 @@ test('a back end that accepts the connection but never responds is reported, and
   const wsUrl = `ws://127.0.0.1:${(server.address() as AddressInfo).port}/`
   const reply = await probeConnection({ mode: 'ws-upgrade', wsUrl, timeoutMs: 100 })
   expect(reply).toMatchObject({ ok: false, error: { stage: 'ws', message: 'No answer within 100 ms' } })
-  // An unhandled error of the socket would end the process a moment later.
+  // Waits until the connection is closed: an unhandled error of the socket would end the process by then.
   await once(callers[0]!, 'close')
 })

@@ -67,7 +67,7 @@ export async function probeConnection({
       const connected = socket
       const headers = sessionToken ? { Authorization: `Bearer ${sessionToken}` } : {}
       const webSocket = new WebSocket(wsUrl, { headers, createConnection: () => connected })
-      // When the connection is destroyed below, the WebSocket emits another error, which must be handled.
+      // Ignores the further error that the WebSocket emits when the connection is destroyed below.
       webSocket.on('error', () => {})
       await once(webSocket, 'open', { signal })
       stages.wsUpgradeDoneAt = Date.now()

@@ -30,7 +30,7 @@ export async function loadCertificate(folder: string): Promise<Certificate> {
   return describe(made)
 }
 
-/** The text serves as certificate and as key: it has both as PEM blocks, and TLS picks what it needs. */
+/** The same text serves as certificate and as key: it has both as PEM blocks, and TLS picks what it needs. */
 function describe(pem: string): Certificate {
   const { fingerprint256 } = new X509Certificate(pem)
   return { cert: pem, key: pem, fingerprint: fingerprint256.replaceAll(':', '').toLowerCase() }

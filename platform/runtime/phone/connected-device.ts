@@ -147,7 +147,7 @@ export class ConnectedDevice {
     } else if (frame.type === 'cancel') {
       const isDone = capture.isOver || capture.isReleased
       capture.end('phone_cancelled')
-      // The user has put the device away after the recording was complete: that cancels nothing.
+      // Ignores the cancellation if the user has only put the device away after the recording was complete.
       if (isDone && frame.reason) return
       this.#emit({ event: 'phone-mic-capture-cancel', ...this.#reference(capture), reason: frame.reason })
     } else if (!capture.isOver) {

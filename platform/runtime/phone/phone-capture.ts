@@ -42,7 +42,7 @@ export class PhoneCapture {
     this.ended = new Promise(resolve => {
       this.#tellEnd = resolve
     })
-    // Without this, a failure would be an unhandled rejection when no dictation is waiting for the recording.
+    // Prevents an unhandled rejection when the recording fails and no dictation is waiting for it.
     this.begun.catch(() => {})
   }
 
@@ -76,7 +76,7 @@ export class PhoneCapture {
     for (const pcm of this.#kept.splice(0)) hear(pcm)
   }
 
-  /** Ends the recording. `code` is the reason for a dictation that is still waiting for it to begin. */
+  /** Ends the recording. A dictation that is still waiting for it to begin fails with the error `code`. */
   end(code: string): void {
     this.#isOver = true
     clearTimeout(this.#patience)
@@ -91,7 +91,7 @@ export class PhoneCapture {
   }
 }
 
-/** The text contains the code because the main process looks for it there. */
+/** The error's message contains the error code, because the main process searches the message for it. */
 export function phoneFailure(code: string): RuntimeFailure {
   return new RuntimeFailure(code, `The phone does not record: ${code}`, {
     category: 'connection',

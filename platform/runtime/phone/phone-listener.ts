@@ -7,10 +7,7 @@ import type { Certificate } from './certificate'
 /** A longer message closes the connection. A tenth of a second of sound takes 3,200 bytes. */
 const LONGEST_MESSAGE = 64 * 1024
 const MOST_CONNECTIONS = 32
-/**
- * Further connections from the same address are refused. There may be several, because the end of a device's
- * old connections is noticed late.
- */
+/** One address may have this many connections, since the end of a device's old ones is noticed late. */
 const MOST_FROM_ONE_ADDRESS = 8
 /** A connection that sends nothing within this time is closed, unless it is a WebSocket already. */
 const SILENCE_MS = 5_000

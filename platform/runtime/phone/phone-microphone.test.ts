@@ -224,8 +224,8 @@ test('a dictation gets a recording that began on the phone from its first word, 
   expect(sound.text).toBe('first words')
 
   microphone.showSession({ captureId, phase: 'transcribing', code: undefined })
-  // A phone that is put away cancels with a reason, which doesn't give up the text. The second cancel comes
-  // from the user and does.
+  // Only the second cancellation gives up the text, because it comes from the user. The first one has a
+  // reason: the phone was put away.
   phone.cancel('hidden')
   phone.cancel()
   await told('phone-mic-capture-cancel', { captureId, sessionId: 'session' })

@@ -141,7 +141,7 @@ export class PhoneMicrophone {
   }
 
   async #receive(socket: WebSocket, { fingerprint }: Certificate): Promise<void> {
-    // An error needs no handling of its own: the socket closes after it.
+    // Errors of the phone's socket are ignored, because it closes after them.
     socket.on('error', () => {})
     try {
       const identity = await admitDevice(socket, {
@@ -151,7 +151,7 @@ export class PhoneMicrophone {
         save: (device, key) => this.#save(device, key),
       })
       const { deviceId } = identity
-      // The device may have disconnected or been removed while it was being admitted.
+      // Checks that the device hasn't disconnected or been removed while it was being admitted.
       if (socket.readyState !== socket.OPEN) throw new Refusal('disconnected')
       if (!this.#listening || !this.#find(deviceId)) throw new Refusal('unknown_device')
       this.#connected.get(deviceId)?.close('replaced')

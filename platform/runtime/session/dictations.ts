@@ -118,7 +118,8 @@ export class Dictations {
    * moves them there.
    */
   async followDevices(): Promise<void> {
-    // A sound server that is too busy to answer may still record. When it is gone, every recorder ends by itself.
+    // Does nothing when the sound server doesn't answer: if it is only busy, it may still record. When it is
+    // gone, every recorder ends by itself.
     const devices = await this.#parts.devices.list().catch(() => null)
     if (devices?.length !== 0) return
     for (const { dictation, usesPhone } of this.#running.values()) {
@@ -140,11 +141,11 @@ export class Dictations {
     const { devices, openMicrophone, phone, desktop, userDataFolder, emit } = this.#parts
     const id = randomUUID()
     const usesPhone = audioDeviceId.startsWith(PHONE_PREFIX)
-    // When the user has started the recording on the phone, it has an id already.
+    // The id of the phone's recording, if the user has already started it on the phone.
     let captureId = usesPhone ? phoneCaptureId : undefined
     const open = async (listener: MicrophoneListener) => {
       if (!usesPhone) return openMicrophone(await devices.find(audioDeviceId), listener)
-      // Asks the phone to record with no `await` before waiting for its answer: the phone may refuse at once.
+      // No `await` between asking the phone and waiting for it: the reason of a refusal would be lost.
       captureId ??= phone.record(audioDeviceId.slice(PHONE_PREFIX.length))
       return phone.openMicrophone(captureId, id, listener.sound)
     }

@@ -24,6 +24,6 @@ export function failureOfStream({ end, isTranscriptWhole, polished, polishError 
 
 function codeOfEnd({ code, reason, error_code }: StreamEnd): string {
   if (error_code) return error_code
-  // Some reasons for closing a stream are error codes themselves, others are sentences.
+  // Uses the reason for closing the stream as the error code, unless it is a sentence.
   return /^[a-z]+(_[a-z]+)*$/.test(reason) ? reason : (CODES[code] ?? 'connection_lost')
 }

@@ -43,7 +43,7 @@ export class BackEndSocket<Frame> {
     })
     this.#socket.on('unexpected-response', (_request, response) => void this.#refused(response))
     this.#socket.on('pong', () => clearTimeout(this.#loss))
-    // An error needs no handling of its own: the `close` event that follows reports the end.
+    // Errors are ignored, because the `close` event that follows reports the end of the connection.
     this.#socket.on('error', () => {})
     this.#socket.on('close', (code, reason) =>
       this.#end(closeOfSocket(this.#connectedAt, code, String(reason))),
@@ -108,7 +108,7 @@ const isOnThisComputer = (url: string) => url.startsWith('ws://127.0.0.1')
 
 /**
  * Connects to the local back end only if it belongs to the same user: nobody else may get the token and the
- * user's voice. Node takes a socket that comes later through the callback.
+ * user's voice. This check takes time, so Node gets the socket by the callback, not as the result.
  */
 const connectOnThisComputer = ((
   { port }: { port: number },
@@ -134,7 +134,7 @@ function closeOfSocket(connectedAt: number | null, code: number, reason: string)
   return code === CLOSE_ABNORMAL ? { code, reason: 'connection_lost' } : { code, reason }
 }
 
-/** Reads why the back end refused the connection, from a response in the form of any refused request. */
+/** Reads from the back end's response why it has refused the connection; empty when it doesn't say why. */
 async function readRefusal(response: IncomingMessage): Promise<Partial<StreamEnd>> {
   try {
     let body = ''

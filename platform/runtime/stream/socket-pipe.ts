@@ -5,7 +5,7 @@ import type { PipeListener, SpeechPipe, StreamEnd } from './speech-pipe'
 /** A socket that carries one dictation. */
 export class SocketPipe implements SpeechPipe {
   readonly #socket: BackEndSocket<DownFrame>
-  /** Set by `listen`, to be called right after creating the pipe: before that no message can arrive. */
+  /** The listener for frames. Set it by `listen` right after creating the pipe, before a frame can arrive. */
   #listener!: PipeListener
 
   constructor(url: string, sessionToken: string) {

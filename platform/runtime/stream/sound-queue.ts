@@ -31,7 +31,7 @@ export class SoundQueue {
     return this.#droppedBytes / BYTES_PER_SAMPLE
   }
 
-  /** The next piece of exactly this length, or null while there is less. */
+  /** Takes the next piece of sound of exactly this length; `null` while the queue has less. */
   take(bytes: number): Buffer | null {
     if (this.#bytes < bytes || bytes === 0) return null
     const waiting = this.#chunks.length === 1 ? this.#chunks[0]! : Buffer.concat(this.#chunks)

@@ -15,7 +15,7 @@ export interface PipeListener {
 export interface SpeechPipe {
   /** When the socket opened; `null` before that, while frames and sound are queued. */
   readonly connectedAt: number | null
-  /** Sets the listener, which replaces the one before it. */
+  /** Sets the listener for the stream's frames and its end, in place of the listener before it. */
   listen(listener: PipeListener): void
   send(frame: UpFrame): void
   sendSound(pcm: Buffer): void

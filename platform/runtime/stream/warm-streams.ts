@@ -71,7 +71,7 @@ export class WarmStreams {
     const handle = ++this.#lastHandle
     this.#held = { handle, pipe }
     pipe.listen({ frame() {}, ended: () => void this.claim(handle) })
-    // The start frame was queued until the socket opened, so it was sent at that time.
+    // The start frame was sent when the socket opened, so both get the same time.
     const connectedAt = pipe.connectedAt ?? Date.now()
     return {
       warmHandleId: handle,

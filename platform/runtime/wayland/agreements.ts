@@ -13,7 +13,7 @@ export type AgreedKeys = z.infer<typeof agreedKeysSchema>
 const agreedSchema = z.object({
   /** Whether the user was ever asked for a permission. */
   wereAsked: z.boolean().default(false),
-  /** Opens the virtual keyboard without asking the user again; empty when they haven't allowed it. */
+  /** Token to open the virtual keyboard without asking the user again; empty when they haven't allowed it. */
   keyboardToken: z.string().default(''),
   /** The permissions for hotkeys, by application id. */
   keys: z.record(z.string(), agreedKeysSchema).default({}),
@@ -48,13 +48,13 @@ export class Agreements {
 
   change(change: Partial<Agreed>): void {
     this.#agreed = { ...this.#agreed, ...change }
-    // Synchronous, so that no two changes can overlap. The file is small and seldom written.
+    // Writes the permissions synchronously, so that no changes overlap. The file is small and seldom written.
     mkdirSync(path.dirname(this.#file), { recursive: true })
     const handle = openSync(`${this.#file}.new`, 'w', 0o600)
     writeFileSync(handle, JSON.stringify(this.#agreed))
     renameSync(`${this.#file}.new`, this.#file)
-    // Flushed, because a power failure could leave the file empty. But asynchronously: a dictation may just
-    // be starting, and no key may wait for the disk.
+    // Flushes the file, because a power failure could leave it empty. Does so asynchronously: a dictation may
+    // just be starting, and no key may wait for the disk.
     fsync(handle, () => closeSync(handle))
   }
 }

@@ -36,7 +36,7 @@ export class KdeHotkeys extends Hotkeys {
     this.#shortcuts.catch(error => log("Plasma's hotkey service could not be opened", error))
   }
 
-  /** Plasma gives hotkeys without asking the user. */
+  /** Always resolves to true, because Plasma gives hotkeys without asking the user. */
   ask = async () => true
 
   async announce(hotkeys: AnnouncedHotkey[]): Promise<void> {

@@ -10,7 +10,7 @@ import type { KeyPresser, TestExtension, Typist } from '../x11/typist'
 const SETTINGS = path.join(process.env.XDG_CONFIG_HOME || path.join(homedir(), '.config'), 'kwinrc')
 const SHIFT_CODE = 50
 
-/** Name of the process that shows Plasma's question. The system cuts process names to 15 characters. */
+/** The process in which Plasma asks the user about key presses. Linux cuts process names to 15 characters. */
 const ASKING_PROGRAM = 'kwin_eis_prompter'.slice(0, 15)
 const QUESTION_COMES_IN_MS = 3000
 const LOOK_EVERY_MS = 100
@@ -28,8 +28,8 @@ export class KdeKeyboard {
   }
 
   /**
-   * Brings up Plasma's question by pressing a key. Resolves to whether the user has agreed, for good or for
-   * this session.
+   * Presses a key, so that Plasma asks the user whether this program may do that. Resolves to whether the
+   * user has agreed, for good or for this session.
    */
   async ask(): Promise<boolean> {
     // Plasma ignores a connection that was refused once, so each question takes a new one.
@@ -85,8 +85,8 @@ function isAllowedForGood(): boolean {
 }
 
 /**
- * Resolves a moment after the question was closed, or when none has appeared in time. Had the user agreed,
- * the key would have arrived by then.
+ * Resolves a moment after the user has closed Plasma's question, or when none has appeared in time. Had the
+ * user agreed, the key press that causes the question would have arrived by then.
  */
 async function wasRefused(): Promise<false> {
   const deadline = performance.now() + QUESTION_COMES_IN_MS

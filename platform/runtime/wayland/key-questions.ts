@@ -32,7 +32,7 @@ export class KeyQuestions {
   async endProgram(): Promise<boolean> {
     if (!this.#program || (await this.#current()) !== this.#program) return true
     await delay(ANSWERS_ARE_STORED_MS)
-    // The program may have exited by itself.
+    // Ignores errors when it ends GNOME's program, which may have exited by itself.
     await this.#endProgram().catch(() => {})
     return false
   }

@@ -172,7 +172,7 @@ export class KeySet {
 
   /** Called when the user has withdrawn all hotkeys in the desktop's settings. */
   async #forget(): Promise<void> {
-    // The desktop may report the same withdrawal twice.
+    // Counts a withdrawal of the hotkeys only once, although the desktop may report it twice.
     if (!this.#session) return
     this.#agree({ allowed: [], withdrawals: this.#agreed.withdrawals + 1 })
     await this.#release()

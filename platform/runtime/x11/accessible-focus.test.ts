@@ -93,7 +93,7 @@ test('a busy program that answers late does not count as focused', async () => {
   const busy = await start('busy', places, isFree)
   const terminal = await start('terminal', places)
   busy.activate()
-  // By the end of this search the event of the busy program has arrived.
+  // Waits for the busy program's event, which has arrived by the end of a search for the focus.
   await programs.findFocus()
   terminal.activate()
   await expect.poll(namesTold).toEqual(['terminal'])

@@ -25,7 +25,7 @@ export interface AccessibleFocus {
   role: string
   /** False for windows and menus, which have the focus only on the way to a field. */
   isField: boolean
-  /** Resolves to false while the program is busy. */
+  /** Resolves to whether the program answers requests: false while it is busy. */
   answers(): Promise<boolean>
   /** The selected text; `null` when nothing is selected. */
   selection(): Promise<Selection | null>
@@ -145,7 +145,7 @@ export class AccessibilityBus {
       })
       const registry = { destination: REGISTRY, path: '/org/a11y/atspi/registry', interface: REGISTRY }
       const request = { member: 'RegisterEvent', signature: 'sass', body: [name, [], ''] }
-      // Called without a time limit: the machine may be very busy at the start of the session.
+      // Registers for the event without a timeout: the machine may be very busy at the start of the session.
       await callMethod(this.#bus, { ...registry, ...request })
     }
   }
@@ -167,8 +167,8 @@ export class AccessibilityBus {
   }
 
   /**
-   * False when another window was activated since. A program may report that it has lost the focus only after
-   * the next one has got it.
+   * Whether no other window is active. A program may report that it has lost the focus only after the next
+   * one has got it.
    */
   #isFront({ destination, path }: Accessible): boolean {
     const front = this.#front

@@ -88,7 +88,7 @@ export class Attention {
     return Array.from({ length: data.length >> 2 }, (_, index) => data.readUInt32LE(index * 4))
   }
 
-  /** Waits for an event that matches; false when none comes in time. */
+  /** Waits for an event that `matches` accepts; false when none comes in time. */
   async #next(matches: (event: XEvent) => boolean): Promise<boolean> {
     let stopListening = () => {}
     const matched = new Promise<true>(resolve => {

@@ -83,7 +83,7 @@ export class Insertion {
 
   /** Pastes dropped content only where the user dropped it, and leaves nothing on the clipboard. */
   paste({ text, html, files }: CopiedContent, focusSnapshot: string): Promise<boolean> {
-    // The text is empty and not left out: otherwise text editors would insert the addresses of the files.
+    // Adds an empty text to dropped files: without it, text editors would insert the addresses of the files.
     const content = files ? { text: '', files } : { text, html }
     return this.#inTarget(focusSnapshot, false, async window => {
       this.#parts.atCursor.forget()
@@ -114,8 +114,8 @@ export class Insertion {
     work: (window: ApplicationWindow | string) => Promise<Result>,
   ): Promise<Result> {
     return this.#turns.runExclusive(async () => {
-      // Keys of the hotkey that are still held would change the ones pressed here, or trigger something else
-      // in the application.
+      // Waits until the user has released all keys: held ones would change the keys that are pressed here, or
+      // trigger something else in the application.
       if (!(await this.#parts.watch.keysAreUp(KEYS_PATIENCE_MS))) return work('keys-held')
       const before = await this.#parts.windows.focused()
       const window = await this.#reach(token, before)

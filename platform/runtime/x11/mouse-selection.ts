@@ -59,7 +59,7 @@ export class MouseSelection {
 
   async #place(): Promise<Pointer & { isInMenu: boolean }> {
     const [pointer, window] = await Promise.all([this.#pointer(), this.#windows.underPointer()])
-    // The click may be on the menu entry that selects all.
+    // Notes whether the click hits a menu, because it may choose the entry that selects all text.
     return { ...pointer, isInMenu: window?.isManaged !== true }
   }
 

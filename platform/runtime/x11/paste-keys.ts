@@ -6,7 +6,7 @@ export interface PasteKeys {
   /** The selections from which the application may take the text. */
   selections: readonly Selection[]
   keys: ParsedHotkey
-  /** Used when the keyboard has no V, as with some other scripts. */
+  /** Pressed to paste when the keyboard has no V, as with some other scripts. */
   keysWithoutLetters?: ParsedHotkey
   /**
    * Pressed before and after the paste. The first press opens the chosen cell of a spreadsheet, whose content
@@ -61,7 +61,7 @@ const OWN_KEYS: readonly (readonly [RegExp, PasteKeys | null])[] = [
     /term(inal|inator|inology|ite|ius|it)?\b|^u?rxvt$|^st-256color$|konsole|kitty|alacritty|ghostty|guake|yakuake|tilix|tilda|tabby|\bhyper\b|sakura|ptyxis|kgx|org\.gnome\.console|zutty|\.blackbox$|^dev\.warp\.warp$/i,
     TERMINAL,
   ],
-  // An unknown application may be a terminal.
+  // Uses a terminal's paste keys in an unknown application, because it may be one.
   [new RegExp(`^${UNKNOWN_APPLICATION}$`), TERMINAL],
   [
     /^emacs$/i,
@@ -72,7 +72,7 @@ const OWN_KEYS: readonly (readonly [RegExp, PasteKeys | null])[] = [
       repeatsText: true,
     },
   ],
-  // Pasted into a closed cell, lines would become rows, after a question to the user.
+  // F2 opens the spreadsheet's cell before the paste: in a closed cell, lines would become rows.
   [/^libreoffice-calc$/i, { ...USUAL, keysAround: { kind: 'combo', modifiers: [], key: 'F2' } }],
   [/^libreoffice-/i, { ...USUAL, looksLate: true }],
   // What a key does in these editors depends on their mode, so nothing is pasted there.

@@ -103,7 +103,7 @@ export class Paste {
     if (leavesText === 'always' || (!isTaken && leavesText === 'when-not-taken')) await leaveText()
     if (!isTaken && leavesText === 'never') await giveBack()
     if (isTaken) {
-      // This fails only when the connection to the X server has ended: then there is nothing to restore.
+      // Restores the clipboard. Ignores errors: they come only when the connection to the X server has ended.
       this.#lastPaste = recipient
         .hasPasted()
         .then(giveBack)

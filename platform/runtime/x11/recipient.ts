@@ -91,8 +91,8 @@ export class Recipient {
    */
   async paste(press: () => void, loans: readonly Loan[], looksLate = false): Promise<boolean> {
     await Promise.all([...loans.map(loan => this.#knowsLoss(loan)), this.#attention.caughtUp()])
-    // The application may have requested the list of formats by now. Terminals ignore the paste key until
-    // they have read the answer.
+    // Waits until the application has read the list of formats, if it has requested that from the clipboard:
+    // terminals ignore the paste key before.
     await Promise.all(loans.map(loan => loan.answered()))
     await this.#attention.caughtUp()
     const tell = () => {
@@ -101,11 +101,11 @@ export class Recipient {
       press()
     }
     await this.#waitForDesktopCopy()
-    // If the user has switched to another window meanwhile, the key would go there.
+    // Presses the paste key only if the window still has the focus: the user may have switched to another.
     if (!(await this.#windows.whileFocused(this.#window, tell))) return false
     const hasSeenKey = await this.#attention.caughtUp()
     if (await this.#fetches(tell)) return this.#hasText()
-    // A busy application may still process the first key, and would paste twice.
+    // Presses the paste key again only if the application has processed the first: it could paste twice.
     if (!looksLate || !hasSeenKey || !(await this.#windows.whileFocused(this.#window, tell))) return false
     return (await this.#fetches(tell)) && this.#hasText()
   }

@@ -16,7 +16,7 @@ export class ReportedText {
 
   /** Starts the search for the focused field while the back end is still producing the text. */
   look(): void {
-    // Users who want no accessibility bus set this variable for all programs.
+    // Reads no text if `NO_AT_BRIDGE` is set: users who want no accessibility bus set it for all programs.
     if (!process.env.NO_AT_BRIDGE) this.#field = this.#find().catch(() => null)
   }
 

@@ -77,10 +77,10 @@ export class SelectedText {
     const text = decodeCopiedText('UTF8_STRING', bytes)
     const selectsIn = await this.#selectsIn
     if (selectsIn === window.id) return { text, isPreselected: false }
-    // Programs select only single lines by themselves, such as names, and nothing in editors that insert
-    // beside a selection.
+    // Whether the program may have selected the text by itself: programs do so only with single lines, such
+    // as names, and never in editors that insert beside a selection.
     const isReplaceable = !text.includes('\n') && !pasteKeysOf(window.names)?.keysToReplace
-    // The user may have selected the text in another window of the same program.
+    // Ignores text that the user may have selected in another window of the same program.
     const isThere = selectsIn === null || (isReplaceable && this.#selectedAt > this.#keptAt)
     return isThere ? { text, isPreselected: isReplaceable } : null
   }

@@ -19,7 +19,7 @@ export async function onSelectionChanged(
   const fixes = await connection.extension<FixesExtension>('fixes')
   const meant = await connection.atom(selection)
   connection.onEvent(event => {
-    // The answer to a request for the selection is an event of the same name, but without this time.
+    // Ignores answers to requests for the selection: events of the same name, but without this time.
     const isChange = event.name === 'SelectionNotify' && event.selectionTimestamp !== undefined
     if (isChange && event.selection === meant) listener(event.timestamp as number, event.owner as number)
   })

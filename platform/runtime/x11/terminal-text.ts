@@ -50,7 +50,7 @@ async function takesLines(terminal: number | null): Promise<boolean> {
   const answers = await Promise.all(
     pids.map(async pid => {
       const status = await readFile(`/proc/${pid}/stat`, 'utf8').catch(() => '')
-      // The program's name stands in parentheses and may hold any character.
+      // Skips the program's name, which stands in parentheses and may hold any character.
       const numbers = status.slice(status.lastIndexOf(')') + 2).split(' ')
       const [session, device, foreground] = numbers.slice(3).map(Number) as [number, number, number]
       const isTab = session === pid && ((device >> 8) & 0xff) === PSEUDO_TERMINAL
@@ -70,7 +70,7 @@ async function isSwitchedOff(): Promise<boolean> {
 async function programOf(pid: number): Promise<string> {
   const command = await readFile(`/proc/${pid}/cmdline`, 'utf8').catch(() => '')
   const [program = '', ...options] = command.split('\0')
-  // Login shells begin with a hyphen.
+  // Removes the hyphen with which the names of login shells begin.
   const name = path.basename(program).replace(/^-/, '')
   const script = INTERPRETER.test(name) && options.find(option => option && !option.startsWith('-'))
   return script ? path.basename(script) : name

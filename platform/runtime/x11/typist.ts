@@ -98,7 +98,7 @@ export class Typist {
   pressIdleKey(): void {
     const code = this.keyboard.idleCode
     if (code === null) return
-    // Otherwise the X server would keep this key from applications, too, as long as the hotkey is held.
+    // Ends the grab by which the X server keeps all keys from applications as long as the hotkey is held.
     this.#connection.client.UngrabKeyboard(0)
     this.#send(code, true)
     this.#send(code, false)

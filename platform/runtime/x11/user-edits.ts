@@ -47,7 +47,7 @@ export class UserEdits {
     this.#text = text
   }
 
-  /** `window` is the window that receives the key. */
+  /** Follows what a key does to the text and the selection. `window` is the one that receives the key. */
   keyPressed(press: KeyPress, keyboard: Keyboard, window: ApplicationWindow | null): void {
     const { atCursor, selected } = this.#text
     if (press.modifiers & SUPER) {

@@ -33,7 +33,7 @@ test('an application is found and activated even when a named part of its window
   const part = openWindow(window, 'part-for-keys')
   const windows = await Windows.open(connection)
   const found = await waitUntil('the window manager has it', async () => {
-    // A window manager that has only just started can miss a window.
+    // Shows the window repeatedly, because a window manager that has only just started can miss it.
     connection.client.MapWindow(window)
     const application = await windows.find(window)
     return application?.isManaged && application
@@ -42,7 +42,7 @@ test('an application is found and activated even when a named part of its window
   expect((await windows.focused())?.names).toContain('editor')
   expect(await windows.activate(found)).toBe(true)
 
-  // Some window managers give the focus to the root window where the focus follows the mouse.
+  // Gives the focus to the root window, as some window managers do where the focus follows the mouse.
   connection.client.SetInputFocus(connection.root, 1)
   desktop.windowManager.kill('SIGSTOP')
   const isActive = await windows.activate(found)

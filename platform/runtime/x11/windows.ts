@@ -61,7 +61,7 @@ export class Windows {
   /** The window that has the keyboard focus. */
   async focused(): Promise<ApplicationWindow | null> {
     return this.#findFocused().catch(error => {
-      // The window was closed during the request.
+      // Returns `null` when the focused window was closed during the request.
       if (this.#connection.isOpen) return null
       throw error
     })
@@ -71,13 +71,13 @@ export class Windows {
     const { client, root } = this.#connection
     const { focus } = await this.#connection.ask<{ focus: number }>(reply => client.GetInputFocus(reply))
     let overlay: ApplicationWindow | null = null
-    // In the answer, 0 stands for no window and 1 for whichever lies under the pointer.
+    // As the focused window, the X server reports 0 for none and 1 for whichever lies under the pointer.
     for (let window = focus; window > 1 && window !== root; window = await this.#parentOf(window)) {
       const found = await this.#describe(window)
-      // A program may show another program's page in its window. The text is for the one with the focus.
+      // Returns the process of the focused inner window, in which another program may show its page.
       if (found?.isManaged)
         return overlay ? { ...found, pid: overlay.pid, processName: overlay.processName } : found
-      // Java gives the focus to a small window inside the managed one, which has a name of its own.
+      // Goes on to the window around it: Java gives the focus to a small inner window with its own name.
       overlay ??= found
     }
     return overlay
@@ -160,7 +160,7 @@ export class Windows {
       )
       return child
     }
-    // The application's own window lies inside the window manager's frame.
+    // Searches from the window manager's frame inwards, because the application's own window lies inside it.
     for (let window = await childAt(root); window; window = await childAt(window)) {
       const found = await this.#describe(window)
       if (found) return found
@@ -186,7 +186,7 @@ export class Windows {
     const message = await this.#connection.atom('_NET_ACTIVE_WINDOW')
     if (isManaged) client.SendClientMessage(root, id, message, 32, [BY_THE_USER, 0, 0])
     if (isManaged && (await this.#hasFocusWithin(MANAGER_PATIENCE_MS, id))) return true
-    // Where the focus follows the mouse, some window managers leave it with the window under the pointer.
+    // Sets the focus directly, since some window managers leave it with the window under the pointer.
     if (!isManaged || this.focusBringsKeys) client.SetInputFocus(id, TO_POINTER_ROOT)
     return this.#hasFocusWithin(FOCUS_PATIENCE_MS, id)
   }
@@ -236,7 +236,7 @@ export class Windows {
 
 async function programOf(pid: number): Promise<string | null> {
   const program = await readlink(`/proc/${pid}/exe`).catch(() => null)
-  // Linux adds this to the path when an update has replaced the program while it runs.
+  // Removes the suffix that Linux adds when an update has replaced the program while it runs.
   return program && path.basename(program).replace(/ \(deleted\)$/, '')
 }
 
