@@ -77,7 +77,7 @@ type BlockingCalls = {
   ) => Promise<void>
 }
 
-/** Each call subscribes the listener once more. The returned function ends only this subscription. */
+/** Methods that subscribe a listener to an event. Each call returns a function that ends its subscription. */
 type Subscriptions<Key extends keyof PageEvents> = {
   [K in Key as MethodName<K>]: (listener: (payload: PageEvents[K]) => void) => () => void
 }
@@ -171,7 +171,7 @@ function buildMethods(transport: PageTransport, isWanted: (key: string) => boole
     }
   }
   for (const [key, channel] of wanted(EVENT_CHANNELS)) {
-    // A new function for each subscription, so that the same listener can be subscribed twice.
+    // Wraps the listener in a new function, so that the same listener can be subscribed twice.
     const name = shortName(key)
     methods[`on${name.charAt(0).toUpperCase()}${name.slice(1)}`] = listener =>
       transport.on(channel, payload => (listener as Method)(payload))

@@ -39,6 +39,6 @@ export function environmentProxies(): Proxies {
 
 function proxyFor(scheme: 'http' | 'https'): string | undefined {
   const address = process.env[`${scheme}_proxy`] || process.env[`${scheme.toUpperCase()}_PROXY`]
-  // Many users write the address of a proxy without "http://".
+  // Adds the "http://" that many users leave out in the address of a proxy.
   return address && !address.includes('://') ? `http://${address}` : address
 }

@@ -19,7 +19,7 @@ const NAMES_AT_A_GLANCE = 5
 
 interface ContactsNamesPanelProps {
   contacts: ImportedContacts
-  /** `null` while the panel is collapsed and shows only a few names. */
+  /** State of the expanded panel; `null` while the panel is collapsed and shows only a few names. */
   panel: ContactsPanel | null
   isImporting: boolean
   store: DictionaryViewStore
@@ -29,13 +29,13 @@ interface ContactsNamesPanelProps {
   >
 }
 
-/** The names that came from the system's contacts. */
+/** The panel with the names that were imported from the system's contacts. */
 export function ContactsNamesPanel(props: ContactsNamesPanelProps) {
   const { contacts, panel, store, actions } = props
   const { names, enabled, importedAt } = contacts
   const { t } = useI18n()
   const section = useRef<HTMLElement>(null)
-  // The pressed button disappears: move the focus to the element that has replaced it.
+  // Expands or collapses the panel. The pressed button disappears: focus the element that has replaced it.
   const turnTo = (type: 'contacts.expand' | 'contacts.collapse', next: string) => {
     flushSync(() => store.send({ type }))
     section.current!.scrollIntoView()

@@ -11,7 +11,7 @@ import './DictionaryComposer.css'
 const COUNTED_LENGTH = 24
 
 interface DictionaryComposerProps {
-  /** Returns whether the dictionary has the term now. */
+  /** Adds a term. Returns whether the dictionary has it now. */
   onAdd: (text: string) => boolean
   onPasteLines: (text: string) => void
 }

@@ -35,7 +35,7 @@ export function DictionaryHeader({ state, store, actions, filters }: DictionaryH
             ? t('已启用 {{enabled}} / {{total}}', { enabled: enabledCount, total })
             : `${total} / ${MAX_DICTIONARY_ENTRIES}`}
         </p>
-        {/* Only on a Mac: other systems have no such terms, or don't let applications read them. */}
+        {/* Buttons for the system's dictionary and contacts, which applications can read only on a Mac. */}
         {IS_MAC && (
           <>
             <Button

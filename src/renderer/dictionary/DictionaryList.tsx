@@ -20,7 +20,7 @@ interface DictionaryListProps {
   actions: Pick<DictionaryActions, 'add' | 'remove' | 'toggle' | 'saveEdit'>
   filters: DictionaryFilters
   list: DictionaryListView
-  /** Rendered below the terms. */
+  /** Content below the terms: the panel with the names of the user's contacts. */
   children: ReactNode
 }
 

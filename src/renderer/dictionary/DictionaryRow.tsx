@@ -91,7 +91,7 @@ function DictionaryRowEditor({ text, onChange, onSave, onCancel }: DictionaryRow
     event.preventDefault()
     onCancel()
   }
-  // Keeps the focus in the field. Its blur event would save the edit before the button gets the click.
+  // Pressing a button keeps the focus in the field: its blur event would save the edit before the click.
   const keepFocus = (event: MouseEvent) => event.preventDefault()
   return (
     <form className="dictionary-row__editor" onSubmit={submit}>

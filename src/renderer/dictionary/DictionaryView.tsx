@@ -41,7 +41,7 @@ function DictionaryScreen() {
   useEndOfHighlight(highlight, store)
 
   const filters = useMemo(() => dictionaryFilterTabs(entries, state.filter), [entries, state.filter])
-  // Deferred, so that rendering the rows doesn't delay typing.
+  // The list follows the typed search with a delay, so that rendering its rows doesn't hold up typing.
   const search = useDeferredValue(state.search)
   const list = useMemo(
     () => dictionaryListView(entries, filters.active, search),

@@ -4,7 +4,7 @@ import type { SettingsDraft } from '../base/settings-draft/settings-draft'
 import type { ToastControls } from '../widgets/toasts'
 import type { DictionaryViewStore } from './dictionary-view-state'
 
-/** What the actions of the dictionary screen use. */
+/** What the actions of the dictionary screen use: requests, settings, the page's state, toasts, texts. */
 export interface DictionaryCollaborators {
   api: Pick<
     DesktopApi,

@@ -32,7 +32,7 @@ export function contactsActions({ api, draft, store, toast, t }: DictionaryColla
       }
     },
 
-    /** Asks for confirmation on the first call, and deletes the names on the second. */
+    /** Deletes the names imported from the contacts. The first call only asks for confirmation. */
     async clearContacts(): Promise<void> {
       if (!store.send({ type: 'contactsClear.request' })) return
       if (store.read().contactsPanel?.clear !== 'clearing') return
@@ -48,7 +48,7 @@ export function contactsActions({ api, draft, store, toast, t }: DictionaryColla
       toast.show(t(cleared ? '词库已清空' : '操作未完成，请重试。'))
     },
 
-    /** Removes a name. Later imports leave it out. */
+    /** Deletes one of the names imported from the contacts. Later imports leave it out. */
     removeContactName(name: string): void {
       const { systemContacts } = draft.read()!
       const names = systemContacts.names.filter(other => other !== name)

@@ -8,7 +8,7 @@ const SHOWN_CONTACT_NAMES = 200
 
 interface FilterTab {
   filter: DictionaryFilter
-  /** Translation key. */
+  /** Translation key of the filter's name. */
   label: string
   count: number
 }

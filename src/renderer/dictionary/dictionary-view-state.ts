@@ -8,7 +8,7 @@ export type DictionaryFilter = 'all' | 'enabled' | 'disabled'
 
 export interface ImportDrawer {
   text: string
-  /** "over" while the user holds a file above the drawer. */
+  /** "over" while the user drags a file over the import drawer. */
   drag: 'idle' | 'over'
   fileImport: 'idle' | 'reading'
   /** Increased whenever the text field should get the focus. */
@@ -25,13 +25,13 @@ export interface DictionaryViewState {
   search: string
   /** Number of matching terms that are rendered. */
   visibleCount: number
-  /** `null` while the drawer is closed. */
+  /** State of the import drawer; `null` while it is closed. */
   importDrawer: ImportDrawer | null
   /** The term that is being edited, by its key, with the text in its editor. */
   rowEdit: { key: string; value: string } | null
   systemImport: 'idle' | 'importing'
   contactsImport: 'idle' | 'importing'
-  /** `null` while the panel is collapsed. */
+  /** State of the panel with the contacts' names; `null` while it is collapsed. */
   contactsPanel: ContactsPanel | null
   /** The row that has just changed. `token` keeps an old highlight's timer from ending a new one. */
   highlight: { key: string | null; token: number }
@@ -80,10 +80,10 @@ export const INITIAL_DICTIONARY_VIEW: DictionaryViewState = {
   highlight: { key: null, token: 0 },
 }
 
-/** A new search or filter starts with the first terms. */
+/** After a change of the search or filter, only the first matching terms are rendered. */
 const fromTheTop = { visibleCount: DICTIONARY_PAGE_SIZE }
 
-/** Returns the same object when the action changes nothing. */
+/** Applies an action to the screen's state. Returns the same object when the action changes nothing. */
 export function dictionaryViewReducer(
   state: DictionaryViewState,
   action: DictionaryViewAction,

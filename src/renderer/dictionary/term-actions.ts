@@ -77,7 +77,7 @@ export function termActions({ draft, store, toast, t }: Omit<DictionaryCollabora
 
     toggle: (key: string, enabled: boolean): void => changeTerm(key, { enabled }),
 
-    /** Called for the Enter key and when the field loses the focus: only the first call finds the edit. */
+    /** Saves an edited term on Enter and when its field loses focus. Only the first call finds the edit. */
     saveEdit(key: string): void {
       const { rowEdit } = store.read()
       if (rowEdit?.key !== key) return

@@ -11,7 +11,7 @@ import type { InputCodeInfo } from './codes/input-codes'
 
 interface PhraseContentProps extends InputCodeInfo {
   phrase: Phrase
-  /** Shown only where the list mixes phrases of several groups. */
+  /** Name of the phrase's group. Shown only where the list mixes phrases of several groups. */
   groupName?: string
   /** Whether the phrase is selected. `undefined` outside selection mode, when a click opens the phrase. */
   isSelected?: boolean

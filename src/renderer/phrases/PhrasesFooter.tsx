@@ -33,7 +33,7 @@ export function PhrasesFooter({ count, isSortable, syncStatus, onSync }: Phrases
   )
 }
 
-/** Memoised: with each key in the search field, formatting the time would take longer than all the rest. */
+/** Memoised: formatting the time of the last synchronisation at each key in the search field is slow. */
 const SyncStatus = memo(function SyncStatus(status: SyncStatusView) {
   const { t } = useI18n()
   return (

@@ -31,7 +31,7 @@ import '../widgets/list-screen.css'
 export function PhrasesView() {
   // Demo mode has phrases of its own: the screen starts anew whenever that mode begins or ends.
   const workspace = useSnapshot(({ demoMode }) => demoMode.revision)
-  // The last request for a new phrase is kept here: a new screen must not open the editor for it again.
+  // Keeps the last handled request for a new phrase: a new screen must not open the editor for it again.
   const createSeq = useCreationRequests()
   const [handledCreateSeq, setHandledCreateSeq] = useState(0)
   return <PhrasesScreen key={workspace} {...{ createSeq, handledCreateSeq, setHandledCreateSeq }} />
@@ -75,7 +75,7 @@ function PhrasesScreen({ createSeq, handledCreateSeq, setHandledCreateSeq }: Phr
   const navigation = useRowNavigation()
 
   const endSelection = (event: KeyboardEvent) => {
-    // A dialog above the list has already handled the key.
+    // Escape ends selection mode, unless a dialog above the list has already handled the key.
     if (event.key !== 'Escape' || event.defaultPrevented || !selection) return
     event.preventDefault()
     store.send({ type: 'toggle_select_mode' })

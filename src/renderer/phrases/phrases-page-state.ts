@@ -31,7 +31,7 @@ export interface GroupComposer {
 export type Operation = 'sync' | 'systemImport' | 'batchMove' | 'groupName' | 'dialog'
 
 export interface PhrasesPageState {
-  /** `EMPTY_PHRASES_SNAPSHOT` itself until the first snapshot arrives. */
+  /** All phrases and groups; `EMPTY_PHRASES_SNAPSHOT` itself until the first snapshot arrives. */
   snapshot: PhrasesSnapshot
   filter: PhraseFilter
   search: string
@@ -85,7 +85,7 @@ export function initialPhrasesPageState(): PhrasesPageState {
   }
 }
 
-/** Returns the same object when the action changes nothing. */
+/** Applies an action to the screen's state. Returns the same object when the action changes nothing. */
 export function phrasesPageReducer(state: PhrasesPageState, action: PhrasesPageAction): PhrasesPageState {
   const { selection, groupComposer, running } = state
   switch (action.type) {
@@ -161,7 +161,7 @@ export function phrasesPageReducer(state: PhrasesPageState, action: PhrasesPageA
   }
 }
 
-/** A new filter or search starts with the first phrases. */
+/** After a change of the search or filter, only the first matching phrases are rendered. */
 function fromTheTop(state: PhrasesPageState): PhrasesPageState {
   return { ...state, drawnCount: PHRASES_PAGE_SIZE }
 }
@@ -177,7 +177,7 @@ function isReadyFor({ selection, groupComposer, dialog }: PhrasesPageState, oper
   return operation !== 'dialog' || dialog !== null
 }
 
-/** Returns what changes on the screen when the operation has succeeded. */
+/** Returns what changes on the screen when a request has succeeded, such as a dialog that closes. */
 function changesAfter(
   operation: Operation,
   { dialog, selection }: PhrasesPageState,

@@ -43,7 +43,7 @@ export function usePhrasesActions(store: PhrasesPageStore) {
     const bringBack = async ({ text, shortcut, groupId, isPinned }: Phrase, place: number) => {
       const known = new Set(store.read().snapshot.phrases.map(({ id }) => id))
       const { phrases } = await api.phrasesCreate({ text, shortcut, groupId, isPinned })
-      // Another computer may have added phrases as well: find the one with this text.
+      // Finds the new phrase by its text: another computer may have added phrases as well.
       const { id } = phrases.find(phrase => !known.has(phrase.id) && phrase.text === text)!
       const orderedIds = phrases.filter(phrase => phrase.isPinned === isPinned).map(phrase => phrase.id)
       return api.phrasesReorder({
@@ -138,7 +138,7 @@ export function usePhrasesActions(store: PhrasesPageStore) {
           'dialog',
           async () => {
             const answer = await api.phrasesBatchCreate(batch)
-            // Throws to keep the editor open, with the lines that the user has typed.
+            // When the limit allows none of the typed lines, throws to keep the editor open with them.
             if (answer.added === 0 && answer.skippedLimit > 0) throw new Error('phrases_limit_reached')
             return answer
           },
@@ -201,7 +201,7 @@ export function usePhrasesActions(store: PhrasesPageStore) {
         const { snapshot } = store.read()
         const moved = movePhrase(snapshot.phrases, id, targetId)
         if (!moved) return void toast.show(t('置顶与普通常用语需在各自区域内排序'))
-        // Shows the new order at once, before the main process has answered.
+        // Shows the new order of the phrases at once, before the main process has answered.
         take({ ...snapshot, phrases: moved.phrases })
         try {
           take(await api.phrasesReorder({ id, orderedIds: moved.orderedIds }))

@@ -30,7 +30,7 @@ interface HelpDoViewProps {
   /** E-mail address of the user whose to-dos are shown. */
   email: string
   opened: TodoOpenRequest
-  /** Called when the request has been carried out. */
+  /** Called when the page has opened the composer or the details that were asked for. */
   onOpened: (request: TodoOpenRequest) => void
 }
 
@@ -48,7 +48,7 @@ function TodoPage({ api, email, opened, onOpened }: HelpDoViewProps) {
   const composerField = useRef<HTMLInputElement>(null)
   const { page, tab, pane, composer } = state
   const data = pageDataOf(page)
-  // Until a list has been read, the page can't say that it is empty.
+  // Until the to-dos have been read once, the page says that they are loading, not that there are none.
   const phase = data ? page.phase : 'loading'
   const { counts, sections } = useMemo(
     () => buildTodoSections(data?.todos ?? [], tab, phase),

@@ -69,7 +69,7 @@ export function TodoComposer({ field, composer, onInput, onSubmit }: TodoCompose
 
 function isComposerKey({ key, code, metaKey, ctrlKey, altKey, shiftKey }: KeyboardEvent): boolean {
   const hasModifier = IS_MAC ? metaKey && !ctrlKey : ctrlKey && !metaKey
-  // On keyboards without Latin letters, the key in the position of the K counts.
+  // Ctrl+K or Command+K focuses the field. On keyboards without Latin letters, the key's position counts.
   const isK = /^[a-z]$/i.test(key) ? key.toLowerCase() === 'k' : code === 'KeyK'
   return hasModifier && !altKey && !shiftKey && isK
 }

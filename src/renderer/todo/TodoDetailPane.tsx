@@ -30,11 +30,11 @@ import '../widgets/form.css'
 import './TodoDetailPane.css'
 
 interface TodoDetailPaneProps {
-  /** The latest copy that the page has. */
+  /** The to-do whose details are shown, in the latest copy that the page has. */
   todo: LocalTodo
   /** Closes the pane. Returns false when the details were opened again meanwhile: then they stay open. */
   close: () => boolean
-  /** Resolves to true when the command succeeded. */
+  /** Runs a command, such as the deletion of the to-do. Resolves to true when it succeeded. */
   run: (command: HelpDoCommand) => Promise<boolean>
 }
 
@@ -49,7 +49,7 @@ export function TodoDetailPane({ todo, close, run }: TodoDetailPaneProps) {
   useBorrowedFocus(titleField)
 
   const { phase, draft } = state
-  // Fields lose the focus while they are disabled, and the pane no longer gets key events: focus the title.
+  // Focuses the title after the fields were disabled: without the focus, the pane gets no key events.
   useEffect(() => {
     if (phase === 'editing' && document.activeElement === document.body) titleField.current!.focus()
   }, [phase])
@@ -150,7 +150,7 @@ export function TodoDetailPane({ todo, close, run }: TodoDetailPaneProps) {
           <Button
             variant={isAskingToDelete ? 'danger' : 'ghost'}
             disabled={phase === 'saving' || phase === 'deleting'}
-            // While the key is held, its repeated events must not confirm the deletion.
+            // A held key must not also confirm the deletion: ignore its repeated events.
             onKeyDown={event => event.repeat && event.preventDefault()}
             onClick={remove}
           >

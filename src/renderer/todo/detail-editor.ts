@@ -9,7 +9,7 @@ import type { ReducerStore } from '../base/useReducerStore'
 export interface TodoDraftValues {
   title: string
   notes: string
-  /** Local time in the format of its input field, empty for no reminder. */
+  /** The reminder in local time, as a `datetime-local` field needs it; empty for no reminder. */
   reminder: string
   isImportant: boolean
 }
@@ -117,7 +117,7 @@ function reminderTime(localDateTime: string): string | null | undefined {
   return Number.isNaN(time.getTime()) ? undefined : time.toISOString()
 }
 
-/** Returns the same object when the action isn't possible in the current phase. */
+/** Applies an action to the editor's state. Returns the same object when the action isn't possible now. */
 export function todoDetailReducer(state: TodoDetailState, action: TodoDetailAction): TodoDetailState {
   const { phase, draft } = state
   switch (action.type) {

@@ -15,7 +15,7 @@ export type TodoPageData =
 
 export type TodoPane = { phase: 'list' } | { phase: 'detail'; id: string }
 
-/** "unrestored" until the first data says whether an unfinished sentence has to be restored. */
+/** The field for a sentence is "unrestored" until the page knows whether to show an unfinished one again. */
 export type TodoComposerState = { phase: 'unrestored' } | { phase: 'editing' | 'submitting'; text: string }
 
 export interface HelpDoPageState {

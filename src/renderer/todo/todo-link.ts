@@ -2,7 +2,7 @@ import type { DesktopApi } from '#shared/desktop-api'
 import type { HelpDoCommand, HelpDoCommandResult } from '#shared/todo/records'
 import type { HelpDoPageStore } from './page-state'
 
-/** The methods are missing when the main process doesn't offer to-dos. */
+/** Methods of the main process for to-dos. They are missing when it doesn't offer to-dos. */
 export type TodoApi = Partial<Pick<DesktopApi, 'helpDoState' | 'helpDoCommand' | 'onHelpDoChanged'>>
 
 /** Sends the requests of one user's to-do page. Answers that arrive after it was hidden are ignored. */

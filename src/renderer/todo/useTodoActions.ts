@@ -29,7 +29,7 @@ export interface TodoActions {
   submit(): void
   update(todo: LocalTodo, changes: Partial<HelpDoTodoChanges>): void
   resolve(conflict: HelpDoConflict, choice: 'local' | 'remote'): void
-  /** Resolves to true when the command succeeded. */
+  /** Runs a command, such as the deletion of a to-do. Resolves to true when it succeeded. */
   run(command: HelpDoCommand): Promise<boolean>
 }
 

@@ -10,7 +10,7 @@ beforeEach(() => {
   vi.clearAllMocks()
 })
 
-/** Returns the toasts that are visible after each of the changes. */
+/** Returns the toasts that are visible after each change of the updater's state. */
 function follow(...changes: Partial<UpdateInfo>[]): string[] {
   const stack = new ToastStack()
   const toasts = new UpdateToasts(stack)

@@ -40,7 +40,7 @@ export type HomeAgentBreakOff = z.infer<typeof homeAgentBreakOffSchema>
 export const homeAgentFeedbackRatingSchema = z.enum(['up', 'down'])
 export type HomeAgentFeedbackRating = z.infer<typeof homeAgentFeedbackRatingSchema>
 
-// The timeline of a conversation.
+// The timeline of a conversation: messages, steps of the agent, and its questions to the user.
 
 export const homeAgentInteractionOptionSchema = z.object({
   id: z.string(),
@@ -104,7 +104,7 @@ export const homeAgentTimelineItemSchema = z.discriminatedUnion('role', [
     status: homeAgentInteractionStatusSchema,
     question: z.string(),
     description: z.string().optional(),
-    /** What the agent wants to do, shown to the user in full. */
+    /** The command or other content that the user is asked to allow, in full. */
     command: z.string().optional(),
     options: z.array(homeAgentInteractionOptionSchema).optional(),
     allowCustomInput: z.boolean(),
@@ -132,7 +132,7 @@ export type HomeAgentConversationRecord = z.infer<typeof homeAgentConversationRe
 export const homeAgentToolCallSchema = z.object({
   id: z.string(),
   type: z.literal('function'),
-  /** The tool's name, and its arguments as JSON text. */
+  /** Name of the called tool, and the arguments of the call as JSON text. */
   function: z.object({ name: z.string(), arguments: z.string() }),
 })
 export type HomeAgentToolCall = z.infer<typeof homeAgentToolCallSchema>

@@ -37,7 +37,7 @@ interface InConversation {
   conversationId: string
 }
 
-/** Selects the memory of one model source; by default that of the source in use. */
+/** The agent has a memory for each model source. By default, requests mean that of the source in use. */
 type MemoryScope = AgentModelSource
 
 export interface AgentRequests {

@@ -32,7 +32,7 @@ export function buildCapsuleDragPayload(
     noteId: sessionId,
     intent: attachments.length > 0 ? 'file-bundle' : 'content',
     plainText,
-    // Attachments are sent as files. Old notes are plain text and have no HTML.
+    // The note's HTML, but its attachments are sent as files. Empty for old notes: they are plain text.
     html: looksLikeBlockHtml(finalText) ? stripAttachmentMarkup(finalText) : '',
     rtf: '',
     composerText: plainText,

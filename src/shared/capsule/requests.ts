@@ -5,7 +5,7 @@ import type { DragTransport, NativeDragPayload } from './records'
 
 export interface CapsuleDragRequest {
   noteId: string
-  /** `null` when the note no longer exists. */
+  /** Content of the dragged note; `null` when the note no longer exists. */
   preparedPayload: NativeDragPayload | null
   /** Position of the note in the page. */
   place?: Rectangle
@@ -20,7 +20,7 @@ export interface CapsuleDropReport {
 /** Progress of the panel's opening or closing animation, as the page reports it. */
 export interface CapsuleMotionReport {
   phase: 'entering' | 'leaving'
-  /** Time of the report, in milliseconds since the epoch. */
+  /** Time of this report on the panel's animation, in milliseconds since the epoch. */
   at: number
   /** Id of the animation, from the snapshot that started it. */
   transitionId: string | null

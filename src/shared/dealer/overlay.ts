@@ -6,7 +6,7 @@ import type { DealerSourceId } from '../settings/vocabulary'
 export interface DealerTooltipRequest {
   bubbleRect: Rectangle
   content: string
-  /** Names of the shortcut's keys. */
+  /** Names of the keys in the shortcut that the tooltip shows. */
   shortcut: string[]
 }
 

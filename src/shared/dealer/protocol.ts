@@ -55,7 +55,7 @@ export const dealerCommandSchema = z.discriminatedUnion('kind', [
   ofSource('close'),
   z.object({
     kind: z.literal('snapshot'),
-    // The revision shows the helper's pages in which order snapshots were made.
+    // By the revision, the helper's pages recognise the newer of two snapshots.
     snapshot: appSnapshotSchema.extend({ __nuvSnapshotRevision: z.int().positive().optional() }),
   }),
   ofSource('drag-prepare'),
@@ -85,7 +85,7 @@ export const dealerCommandSchema = z.discriminatedUnion('kind', [
   z.object({ kind: z.literal('cycle-focus'), delta: z.union([z.literal(1), z.literal(-1)]) }),
   bare('toggle-expanded'),
   bare('reopen-last-closed'),
-  /** Answered by `paste-into-pane-result` in an envelope with the same id. */
+  /** Pastes a text into a site. The helper answers with `paste-into-pane-result` and the same envelope id. */
   ofSource('paste-into-pane').extend({ pageX: z.number(), pageY: z.number(), text: z.string() }),
   z.object({ kind: z.literal('shell-toast'), message: z.string() }),
 ])

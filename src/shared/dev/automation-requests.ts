@@ -48,7 +48,7 @@ export interface SessionDebugState extends WarmSessionSnapshot {
   stopping: boolean
   dictationKeyHeld: boolean
   hasPrewarmInFlight: boolean
-  /** Always empty: the application handles these events immediately and stores none. */
+  /** Always empty: the application handles the events of ready speech sessions at once, and stores none. */
   asrReadyEvents: [string, object][]
   asrReadyListenerCount: number
   startupTelemetrySize: number

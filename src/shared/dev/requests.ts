@@ -23,7 +23,7 @@ export interface SimulatedDragRequest {
   sourceId: DealerSourceId
   points: Point[]
   paneSize: { width: number; height: number }
-  /** Whether the drag ends with a drop; otherwise it is cancelled. */
+  /** Whether the simulated drag of a pane ends with a drop; otherwise it is cancelled. */
   commit: boolean
 }
 

@@ -44,10 +44,10 @@ export interface SessionRequests {
   ): { ok: true; sessionId: string } | { ok: false; reason: string }
   cancelNoteVoiceEdit(request: { sessionId: string }): void
 
-  /** Without `deviceId`, tests the system's default input. */
+  /** Starts a microphone test. Without `deviceId`, it tests the system's default input. */
   startMicTest(deviceId?: string): { sessionId: string }
   getMicTestLevels(sessionId: string): number[]
-  /** Without `sessionId`, stops the test that is running. */
+  /** Stops a microphone test. Without `sessionId`, it stops the one that is running. */
   stopMicTest(sessionId?: string): void
 
   listInstalledApps(): InstalledApp[]

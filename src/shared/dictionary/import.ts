@@ -18,7 +18,7 @@ const HEADER_WORDS = new Set([
   '词汇',
 ])
 
-/** Pages and Node both have a `TextDecoder`, but shared code is compiled without the types of either. */
+/** Declares the `TextDecoder` of pages and Node: shared code is compiled without the types of either. */
 declare const TextDecoder: new (
   encoding: string,
   options: { fatal: boolean },
@@ -31,7 +31,7 @@ declare const TextDecoder: new (
 export function decodeDictionaryFile(bytes: Uint8Array | ArrayBuffer): string {
   try {
     const text = new TextDecoder('utf-8', { fatal: true }).decode(bytes)
-    // Latin text in UTF-16 is also valid UTF-8, but has a NUL beside every letter.
+    // Refuses Latin text in UTF-16: it is also valid UTF-8, but has a NUL beside every letter.
     if (!text.includes('\0')) return text
   } catch {}
   throw new Error('文件不是 UTF-8 编码的文本')
@@ -71,7 +71,7 @@ function fieldsOfLine(line: string): string[] {
 
 export function splitCsvFields(line: string): string[] {
   const fields = ['']
-  // Matches a quoted part, in which "" stands for a quote, or plain text, or a separator.
+  // Matches a piece of a table row: a quoted part, in which "" stands for a quote, plain text or a separator.
   for (const { 0: token, 1: quoted } of line.matchAll(/"((?:""|[^"])*)"?|[^",\t]+|[,\t]/g)) {
     if (token === ',' || token === '\t') fields.push('')
     else fields[fields.length - 1] += quoted?.replaceAll('""', '"') ?? token

@@ -8,7 +8,7 @@ export interface AsrScene {
 }
 
 export interface AsrSceneCatalog {
-  /** Whether the back end offers scenes. */
+  /** Whether the back end offers scenes, the vocabularies for professions and subjects. */
   enabled: boolean
   defaultSceneId: string
   maxFavorites: number

@@ -24,7 +24,7 @@ const errorEnvelopeSchema = z
 
 /** A failed request to the back end. */
 export interface BackendError {
-  /** "unknown" when the response has no error code. */
+  /** The back end's error code; "unknown" when its response has none. */
   code: string
   message: string
   httpStatus: number

@@ -2,12 +2,12 @@
 // process. A bridge script runs before the page's own scripts, in an isolated JavaScript world.
 
 export interface PageTransport {
-  /** Rejects with the error of the channel's handler, or when the channel has no handler. */
+  /** Sends a request. Rejects with the error of the channel's handler, or when the channel has no handler. */
   invoke(channel: string, args: unknown[]): Promise<unknown>
   send(channel: string, args: unknown[]): void
-  /** Blocks the page until the main process has answered. */
+  /** Sends a message, and blocks the page until the main process has answered. */
   sendSync(channel: string, args: unknown[]): unknown
-  /** Returns the function that ends the subscription. */
+  /** Subscribes to the events of a channel. Returns the function that ends the subscription. */
   on(channel: string, listener: (payload: unknown) => void): () => void
 }
 

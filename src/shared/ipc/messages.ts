@@ -37,7 +37,7 @@ export interface PageMessages {
   overlayShowNotice(notice: DealerOverlayNotice): void
   overlayHideNotice(): void
 
-  /** Sent by the reCAPTCHA page's own bridge. */
+  /** Result of the reCAPTCHA check, sent by the bridge script in the window of the check. */
   recaptchaResult(message: unknown): void
 }
 
@@ -102,7 +102,7 @@ export interface PageEvents {
     conversationId: string
     code: string
     message: string
-    /** Time in milliseconds since 1970. Retries before it would fail. */
+    /** Time before which the model's server refuses further requests, in milliseconds since 1970. */
     retryAt?: number
   }
   agentWindowSnapshot: AgentWindowSnapshot

@@ -46,7 +46,7 @@ export function isAllowedAttachmentExtension(extension: string): boolean {
   return ALLOWED_ATTACHMENT_EXTENSIONS.includes(extension.toLowerCase())
 }
 
-/** Returns the extension with its dot; empty for an unknown type. */
+/** Returns the file extension for a MIME type, with its dot; empty for an unknown type. */
 export function extensionForMimeType(mimeType: string | undefined): string {
   const type = (mimeType ?? '').split(';')[0]!.trim().toLowerCase()
   return Object.hasOwn(MIME_ATTACHMENT_EXTENSIONS, type) ? MIME_ATTACHMENT_EXTENSIONS[type]! : ''
@@ -80,7 +80,7 @@ export function attachmentKind(mimeType: string | undefined, fileName: string): 
   return isImage ? 'image' : 'file'
 }
 
-/** Returns the extension with its dot; empty for names that have none, such as ".profile". */
+/** Returns the extension of a file name, with its dot; empty for names that have none, such as ".profile". */
 export function extensionOfName(fileName: string): string {
   return fileName.match(/[^/\\.][^/\\]*?(\.[^./\\]*)$/)?.[1] ?? ''
 }

@@ -27,7 +27,7 @@ export function sanitizeFileName(name: string, fallback = 'note'): string {
 }
 
 interface ExportNameOptions {
-  /** Added to the name when a file with that name exists. */
+  /** Added to the name of the exported file when a file with that name exists. */
   suffix?: string
   fallback?: string
 }
@@ -64,7 +64,7 @@ export function bundleAttachmentNames(
   const taken = new Set<string>()
   return new Map(
     attachments.map(({ id, fileName, filePath }) => {
-      // "#" and "%" have a meaning of their own in addresses: links to files with such names would break.
+      // Replaces "#" and "%", which have a meaning of their own in addresses: links to the files would break.
       const name = (fileName || lastPathSegment(filePath)).replace(/[#%]/g, ' ')
       return [id, uniqueAttachmentName(name, taken)]
     }),

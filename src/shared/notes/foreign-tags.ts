@@ -35,7 +35,7 @@ const COMMENT_START = /<(?=!--(?!-->)|![a-z[]|\?)/gi
 const PROTECTED_BRACKET = '\ufdd0'
 
 interface Reading {
-  /** The text is Markdown, where a backslash before "<" makes it text already. */
+  /** The text is Markdown: a "<" after a backslash is text already, and is left as it is. */
   isMarkdown?: boolean
   /** Show all of the text: comments and scripts are treated as text, too. */
   showsAll?: boolean
@@ -60,7 +60,7 @@ export function protectNonMarkup(
       (isElement(element) && begun.has(element) && ended.has(element))
     return isMarkup && end ? tag : hide(tag, place)
   })
-  // Places in `hidden` and in `text` are the same, since each replacement has the length of the original.
+  // `hide` looks up the place in `text`. Places in `hidden` are the same, since replacements keep the length.
   return showsAll ? hidden.replace(COMMENT_START, hide) : hidden
 }
 

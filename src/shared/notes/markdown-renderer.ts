@@ -71,8 +71,8 @@ export function readTaskLists(reader: MarkdownIt): void {
 const CHECKBOX = 'task-list-item-checkbox'
 
 /**
- * The `markdown-it-task-lists` plugin marks task lists with classes and checkboxes, the note editor with data
- * attributes.
+ * Marks task lists with the data attributes that the note editor uses, in place of the classes and checkboxes
+ * of the `markdown-it-task-lists` plugin.
  */
 function writeTaskListsAsTheEditor(tokens: Token[]): void {
   const openLists: { isTaskList: boolean }[] = []
@@ -106,8 +106,8 @@ function writeTaskListsAsTheEditor(tokens: Token[]): void {
         break
       case 'paragraph_open':
       case 'paragraph_close':
-        // markdown-it leaves out the paragraph tags in tight lists, but the note editor needs them around the
-        // text of a task.
+        // Restores the paragraph tags around the text of a task: markdown-it leaves them out in tight lists,
+        // but the note editor needs them.
         if (openItems.some(item => item.task)) token.hidden = false
         break
       case 'inline':

@@ -21,7 +21,7 @@ export interface AddAttachmentRequest {
   sessionId: string
   fileName: string
   mimeType?: string
-  /** A path from the file picker, or from `beginAttachmentUpload`. */
+  /** Path of the file to attach, from the file picker or from `beginAttachmentUpload`. */
   sourcePath?: string
   sourceBuffer?: Uint8Array
 }
@@ -58,7 +58,7 @@ export interface CorrectTextRequest {
 }
 
 export interface MarkdownExport {
-  /** False when the user has cancelled the choice of a folder. */
+  /** False when the user has cancelled the choice of a folder for the export. */
   ok: boolean
   /** Number of attachments that could not be copied. Links to them are broken. */
   missingFiles?: number
@@ -67,14 +67,14 @@ export interface MarkdownExport {
 export interface NoteTextChange {
   sessionId: string
   change: TextChange
-  /** Identifies the text to which the change applies. */
+  /** Identifies the version of the note's text to which the change applies. */
   of: { updatedAt?: string; length: number }
 }
 
 export interface NoteRequests {
   createNote(): AppSnapshot
   updateNoteText(request: { sessionId: string; finalText: string }): AppSnapshot
-  /** Answers with `null` when the stored text is no longer the one to which the change applies. */
+  /** Changes part of a note's text. Answers with `null` when the stored text has changed in the meantime. */
   changeNoteText(request: NoteTextChange): AppSnapshot | null
   updateNoteColor(request: { sessionId: string; colorTag: NoteColorTag }): AppSnapshot
   moveNoteToFolder(request: { sessionId: string; folderId: string | null }): AppSnapshot
@@ -102,7 +102,7 @@ export interface NoteRequests {
     mimeType?: string
     sizeBytes: number
   }): { ok: true; sourcePath: string } | { ok: false; reason: AttachmentRefusal }
-  /** Answers with false when the disk is full or the upload has timed out. */
+  /** Sends a piece of an attachment. Answers with false when the disk is full or the upload has timed out. */
   continueAttachmentUpload(piece: { sourcePath: string; bytes: Uint8Array }): boolean
   copyNoteAttachment(request: CopyAttachmentRequest): AddAttachmentResult
   /**
@@ -113,8 +113,8 @@ export interface NoteRequests {
   storeCopiedPictures(sessionId: string): (string | null)[] | null
   removeNoteAttachment(request: AttachmentRequest): AppSnapshot
   /**
-   * Opens the file in the user's application for it. `reason` is a code, or the system's own text when it
-   * can't open the file.
+   * Opens an attachment in the user's application for such files. `reason` is a code, or the system's own
+   * text when it can't open the file.
    */
   openNoteAttachment(request: AttachmentRequest): { ok: true } | { ok: false; reason: string }
   exportNoteAttachment(request: AttachmentRequest): { ok: true } | { ok: false; reason: string }

@@ -29,7 +29,7 @@ export type PhoneMicStoredDevice = z.infer<typeof phoneMicStoredDeviceSchema>
 export const phoneMicStoreSchema = z.object({
   /** Id of this computer, by which paired devices recognise it. */
   desktopId: z.string().default(''),
-  /** Port that the listener used last. */
+  /** Port on which the runtime program last listened for phones. */
   preferredPort: z.int().min(0).max(65_535).default(0).catch(0),
   devices: z.array(phoneMicStoredDeviceSchema).default([]),
   /** Ids of watches that the user has removed. */
@@ -64,7 +64,7 @@ export type PhoneMicStatusReply = z.infer<typeof phoneMicStatusReplySchema>
 
 export const phoneMicPairingReplySchema = z.object({
   code: z.string().min(1),
-  /** Time at which the code expires, in seconds since the epoch. */
+  /** Time at which the pairing code expires, in seconds since the epoch. */
   expiresAt: z.number(),
 })
 export type PhoneMicPairingReply = z.infer<typeof phoneMicPairingReplySchema>
@@ -93,7 +93,7 @@ export const phoneMicStateSchema = z.object({
   port: z.int().nullable().default(null),
   fingerprint: z.string().nullable().default(null),
   addresses: z.array(z.string()).default([]),
-  /** Why the listener doesn't run although the feature is on. */
+  /** Why the runtime program doesn't listen for phones although phone microphones are switched on. */
   runtimeError: z.string().nullable().default(null),
   lanAccessBlocked: z.boolean().default(false),
   devices: z.array(phoneMicDeviceViewSchema).default([]),

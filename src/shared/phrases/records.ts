@@ -17,7 +17,7 @@ interface SyncedRecord {
   sortOrder: number
   createdAt: string
   updatedAt: string
-  /** `null` until the back end has confirmed the record. */
+  /** The back end's version of the record; `null` until the back end has confirmed the record. */
   version: number | null
   pendingOp: PhrasePendingOp | null
 }

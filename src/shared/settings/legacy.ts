@@ -50,7 +50,7 @@ const CURRENT_AGENT_MODES = new Map<unknown, HomeAgentMode>([
   ['approval', 'approval'],
 ])
 
-/** Returns `null` for a mode that no version knew: validation then refuses it instead of using a default. */
+/** Returns `null` for an unknown mode of the agent: validation then refuses it instead of using a default. */
 export function migrateLegacyHomeAgentMode(mode: unknown): HomeAgentMode | null {
   return CURRENT_AGENT_MODES.get(mode) ?? null
 }

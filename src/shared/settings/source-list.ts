@@ -1,8 +1,8 @@
 import { type DealerSearchSource, MAX_ENABLED_DEALER_SOURCES } from './vocabulary'
 
 /**
- * Brings a source list in order: each accepted source once, all defaults present, at most five enabled.
- * A list that is in order comes back as the same object.
+ * Corrects a list of sources for the parallel search: each accepted source once, all defaults present, at
+ * most five enabled. A correct list comes back as the same object.
  */
 export function normalizeSourceList(
   list: DealerSearchSource[],

@@ -66,7 +66,7 @@ export class SnapshotEnvelopeReceiver<S extends Snapshot> {
     listener: (snapshot: S) => void,
     failed: (error: unknown) => void = () => {},
   ): () => void {
-    // A new function for each subscription, so that the same listener can be subscribed twice.
+    // Wraps the listener in a new function, so that the same listener can be subscribed twice.
     const tell = () => listener(this.current!)
     this.listeners.add(tell)
     const unsubscribe = subscribe(message => void this.receive(message).then(tell, failed))
@@ -95,7 +95,7 @@ export class SnapshotEnvelopeReceiver<S extends Snapshot> {
         for (const tell of this.listeners) tell()
       }
     } catch {
-      // The next message names the incomplete lists again, and the rest is requested once more.
+      // The missing list items are requested again after the next message, which names the incomplete lists.
     } finally {
       this.completion = undefined
     }

@@ -65,7 +65,7 @@ export const permissionReportSchema = z.object({
    * `requestAccessibility` makes the desktop ask.
    */
   isAskedByDesktop: z.boolean().optional(),
-  /** The questions that such a desktop asks, in its order. */
+  /** The desktop's questions whether Nuvra may notice keys and type, in the order in which they come. */
   questions: z.array(desktopQuestionSchema).optional(),
   /**
    * The desktop reports hotkeys, but not other typing. So Shift looks as if it were pressed alone at each

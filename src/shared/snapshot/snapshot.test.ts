@@ -30,7 +30,7 @@ const content = ({ ...members }: object) => {
   return members
 }
 
-/** Long enough that only the changes of the text are sent. */
+/** A text so long that only its changes are sent. */
 const LONG = 'long '.repeat(500)
 
 const anySnapshot = fc

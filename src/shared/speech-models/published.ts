@@ -5,7 +5,7 @@ export type PublishedModel = {
   name: string
   /** The languages for which this model is used. */
   languages: SpeechLanguage[]
-  /** Size of the archive. */
+  /** Size of the model's archive. */
   bytes: number
   sha256: string
 }

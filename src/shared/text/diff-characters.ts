@@ -3,7 +3,7 @@ export interface DiffSegment {
   text: string
 }
 
-/** Changed parts that would need a larger table are returned as one deletion and one insertion. */
+/** Changed parts whose comparison needs a larger table are returned as one deletion and one insertion. */
 export const DIFF_CELL_LIMIT = 262_144
 
 /** Compares two texts character by character. Neighbouring segments have different types. */

@@ -27,7 +27,7 @@ const BETWEEN_LINES = new Set([...LINES, ...BOXES, ...BOXES.map(name => `/${name
 
 function read(html: string, { hasSigns }: { hasSigns: boolean }): string {
   const writer = new LineWriter()
-  // Old notes are plain text, where line breaks count.
+  // Keeps the line breaks of old notes, which are plain text, and those inside `pre` elements.
   let keepsLines = !isMarkup(html)
 
   const readText = (text: string) => {

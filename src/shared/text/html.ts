@@ -1,7 +1,7 @@
 // Finds parts of note HTML with regular expressions, without parsing it.
 
-// The word boundary keeps parts of a card from matching, such as "note-att-card__name". Attributes contain no
-// ">", since the editor refuses it in the data of a card.
+// Matches the start tag of an attachment card. The word boundary excludes the parts of a card, such as
+// "note-att-card__name". Attributes contain no ">", since the editor refuses it in the data of a card.
 const CARD_START_TAG = /^<div\b[^>]*\sclass="[^">]*\bnote-att-card\b[^">]*"/i
 const ATTACHMENT_IMAGE_TAG = /<img\b[^>]*\sclass="[^">]*\bnote-att-image\b[^">]*"[^>]*>/gi
 

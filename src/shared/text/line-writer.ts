@@ -18,7 +18,7 @@ export class LineWriter {
   #start = ''
   #isInRow = false
 
-  /** Also true between two cells of a table row. */
+  /** Whether the next text begins a new line or a new cell of a table row. */
   get isBetweenLines(): boolean {
     return this.#line === null || (this.#isInRow && this.#line.endsWith('\t'))
   }

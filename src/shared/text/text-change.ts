@@ -25,7 +25,7 @@ export function changeOfText(before: string, after: string): TextChange {
 
 const LONG_TEXT_CHARS = 2000
 
-/** Returns `undefined` when the whole text may as well be sent: when it is short, or most of it is new. */
+/** Returns the change, or `undefined` when sending the whole text is as good: it is short or mostly new. */
 export function changeOfLongText(before: string, after: string): TextChange | undefined {
   if (after.length < LONG_TEXT_CHARS) return undefined
   const change = changeOfText(before, after)

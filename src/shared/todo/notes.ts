@@ -16,7 +16,7 @@ export interface TodoSubtask {
 export interface TodoNotesView {
   badge: { kind: 'none' | 'ai_generated' }
   subtasks: TodoSubtask[]
-  /** The other lines, which the user has written. */
+  /** The notes without the subtasks and the mark of the assistant. */
   plainNotes: string
 }
 

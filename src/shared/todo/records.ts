@@ -24,7 +24,7 @@ const filledText = (maxCharacters: number) => z.string().trim().min(1).refine(fi
 const notesSchema = z.string().refine(fits(MAX_TODO_NOTES_CHARACTERS))
 const inferenceTextSchema = filledText(MAX_INFERENCE_TEXT_CHARACTERS)
 
-// To-dos.
+// The to-do itself: its fields, its states, and how two copies are compared.
 
 const todoStateSchema = z.enum(['open', 'done', 'deleted'])
 export type TodoState = z.infer<typeof todoStateSchema>
@@ -41,7 +41,7 @@ const todoFieldsSchema = z.object({
   deleted_at: timeSchema.nullable(),
   /** The back end's version of the to-do; 0 until the back end has confirmed it. */
   version: countSchema,
-  /** Grows with every change that the back end has stored. */
+  /** The higher this number, the newer is the back end's copy of the to-do. */
   seq: countSchema,
   state: todoStateSchema.optional(),
 })

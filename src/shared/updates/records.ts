@@ -31,7 +31,7 @@ export const updateInfoSchema = z.object({
 })
 export type UpdateInfo = z.infer<typeof updateInfoSchema>
 
-/** `title` is in Chinese, `titleEn` in English. */
+/** Summary of a version's release notes. `title` is in Chinese, `titleEn` in English. */
 export const releaseNoteSummarySchema = z.object({
   version: z.string(),
   title: z.string(),

@@ -37,10 +37,10 @@ export function AccountView() {
   )
 }
 
-/** Loading that finishes within this time shows no toast. */
+/** No toast appears when the page has loaded its data within this time. */
 const NOTICEABLE_MS = 300
 
-/** Shows a toast for as long as something is loading. */
+/** Shows a toast while the page is loading data. */
 function useStickyLoadingToast(isLoading: boolean, text: string): void {
   const toast = useToast()
   useEffect(() => {

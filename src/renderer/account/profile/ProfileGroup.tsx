@@ -83,7 +83,7 @@ interface NameFieldProps {
   draft: string
   onChange: (draft: string) => void
   onCancel: () => void
-  /** Called when the field loses the focus. Enter makes it lose the focus, too. */
+  /** Called when the name field loses the focus, to save the name. Enter makes it lose the focus, too. */
   onLeave: () => void
 }
 
@@ -93,7 +93,7 @@ function NameField({ draft, onChange, onCancel, onLeave }: NameFieldProps) {
   useEffect(() => field.current!.select(), [])
 
   function handleKey(event: KeyboardEvent<HTMLInputElement>) {
-    // Keys that an input method uses to compose text aren't for the field.
+    // Ignores keys that an input method uses to compose text.
     if (event.nativeEvent.isComposing) return
     if (event.key === 'Escape') onCancel()
     else if (event.key === 'Enter') event.currentTarget.blur()

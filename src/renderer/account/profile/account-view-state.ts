@@ -34,7 +34,7 @@ export const INITIAL_ACCOUNT_VIEW: AccountViewState = {
   resend: IDLE,
 }
 
-/** Returns the same object when the action isn't possible in the current state. */
+/** Applies an action to the screen's state. Returns the same object when the action isn't possible now. */
 export function accountViewReducer(state: AccountViewState, action: AccountViewAction): AccountViewState {
   const next = changeOf(state, action)
   return next ? { ...state, ...next } : state

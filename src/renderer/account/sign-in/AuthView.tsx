@@ -25,7 +25,7 @@ export function AuthView({ stage }: { stage?: ReactNode }) {
   const { t } = useI18n()
   const api = useDesktopApi()
   const toast = useToast()
-  // Only the first snapshot counts: later changes must not move a user who is typing to another step.
+  // Only the first snapshot selects the sign-in step: later ones must not move a user who is typing.
   const { status, email } = useSnapshot(snapshot => snapshot.auth)
   const firstStep = status === 'pending_email_verification' ? 'verify-email' : 'login'
   const [state, store] = useReducerStore(() => initialAuthState(firstStep, email ?? ''), authReducer)

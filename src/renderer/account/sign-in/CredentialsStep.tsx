@@ -126,7 +126,7 @@ interface ConsentBoxProps {
 
 function ConsentBox({ checked, disabled, onChange, onKeyDown }: ConsentBoxProps) {
   const { t } = useI18n()
-  // A click on a link inside the label opens the link and doesn't tick the box.
+  // The links to the terms are inside the checkbox's label, but a click on one doesn't tick the checkbox.
   const link = (path: string, text: string) => (
     <OutsideLink url={`${buildSettings.webOrigin}${path}`}>{text}</OutsideLink>
   )

@@ -12,7 +12,7 @@ interface SubmitButtonProps {
   children: ReactNode
 }
 
-/** Main button of a step. Shows the running request, or the seconds until the user may try again. */
+/** Main button of a sign-in step. Shows the running request, or the seconds until the user may try again. */
 export function SubmitButton({ progress, waitSeconds = 0, disabled, onClick, children }: SubmitButtonProps) {
   const { t } = useI18n()
   const isWaiting = waitSeconds > 0

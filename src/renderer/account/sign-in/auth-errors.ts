@@ -1,5 +1,5 @@
 export const AUTH_ERROR_MESSAGES: Record<string, string> = {
-  /** The user closed the question about the phrases and terms of their former account. */
+  /** The sign-in ended when the user closed the question about the data of their former account. */
   unauthenticated: '尚未登录。请登录，并选择如何处理常用语和词典',
   email_not_verified: '邮箱尚未验证，请先检查邮箱',
   invalid_credentials: '邮箱或密码不正确',

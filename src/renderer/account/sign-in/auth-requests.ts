@@ -32,7 +32,7 @@ const RESEND_COOLDOWN_SECONDS = 60
 export function createAuthRequests(
   store: ReducerStore<AuthViewState, AuthAction>,
   desktopApi: SignInApi,
-  /** Called with the name of the request after a mail has been requested. */
+  /** Called when a mail has been requested: to verify an address, or to reset a password. */
   onMailRequested: (name: AuthRequestName) => void,
 ) {
   async function run(name: AuthRequestName, work: Work): Promise<void> {
@@ -115,7 +115,7 @@ export function createAuthRequests(
     },
 
     async leaveVerification(): Promise<void> {
-      // The user can go back even if the main process fails to delete the pending address.
+      // The user can go back even if the main process fails to delete the address to be verified.
       await desktopApi.authClearPending().catch(() => {})
       store.send({ type: 'change-step', step: 'login' })
     },

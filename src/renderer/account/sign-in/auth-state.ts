@@ -104,7 +104,7 @@ function waitAfterFailures(failures: number): number {
   return failures < 5 ? 5 : 10
 }
 
-/** Text before a single "@", and a dot inside the text behind it. */
+/** Matches an e-mail address: text before a single "@", and a dot inside the text behind it. */
 export const AUTH_EMAIL_PATTERN = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
 
 const SHORTEST_PASSWORD = 8

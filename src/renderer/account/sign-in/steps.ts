@@ -11,7 +11,7 @@ export interface AuthStepProps {
   emailRef: RefObject<HTMLInputElement | null>
 }
 
-/** Sends the step on Enter, except while an input method is composing text. */
+/** Submits the inputs of a sign-in step on Enter, except while an input method is composing text. */
 export function submitOnEnter(requests: AuthRequests): KeyboardEventHandler {
   return event => {
     if (event.key !== 'Enter' || event.nativeEvent.isComposing) return

@@ -6,7 +6,7 @@ export type DefaultCodes = ReadonlyMap<string, string | null>
 
 export interface InputCodeInfo {
   code: string | null
-  /** Whether the user has chosen the code. */
+  /** Whether the user has chosen the input code. Otherwise it is the default one. */
   isCustom: boolean
 }
 

@@ -5,7 +5,7 @@ import { useDefaultCode } from '../codes/input-codes'
 
 interface InputCodeFieldProps {
   text: string
-  /** `null` for the default code, which is derived from the text. */
+  /** The input code that the user has chosen; `null` for the default one, which is derived from the text. */
   shortcut: string | null
   disabled: boolean
   onChange: (shortcut: string | null) => void

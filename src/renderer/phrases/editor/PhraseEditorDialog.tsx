@@ -26,7 +26,7 @@ import '../../widgets/form.css'
 type Editor = Extract<PhrasesDialog, { phase: 'editor' }>
 
 interface PhraseEditorDialogProps {
-  /** `null` closes the dialog. */
+  /** The phrase to edit, or how to add new ones; `null` closes the dialog. */
   editor: Editor | null
   groups: PhraseGroup[]
   /** The group that the list shows: new phrases are added to it. */
@@ -38,7 +38,7 @@ interface PhraseEditorDialogProps {
 
 /** The dialog in which the user edits a phrase, or adds one or many. */
 export function PhraseEditorDialog({ editor, ...rest }: PhraseEditorDialogProps) {
-  // The closed editor stays while the dialog fades out. `count` gives each new one a state of its own.
+  // Renders the closed editor until the dialog has faded out. `count` gives each new editor its own state.
   const [shown, setShown] = useState({ editor, count: 0 })
   // Demo mode doesn't use the storage, so that its drafts and the user's own stay apart.
   const isDemo = useSnapshot(({ demoMode }) => demoMode.active)
@@ -139,7 +139,7 @@ function OpenEditor(props: OpenEditorProps) {
         rows={isBatch ? 7 : 5}
         maxLength={isBatch ? undefined : MAX_PHRASE_TEXT_CHARS}
         value={text}
-        // Not disabled: the field keeps the focus, and the cursor its place in case saving fails.
+        // While saving, the field is read-only but not disabled: it keeps the focus, and the cursor's place.
         readOnly={isSaving}
         placeholder={t(
           isBatch ? '例如：\n好的，收到。\n上海市浦东新区\tdz\n我在开会，晚点联系。' : '输入常用语内容',

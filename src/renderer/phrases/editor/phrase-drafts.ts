@@ -1,6 +1,6 @@
 import type { PhraseEditorState } from './phrase-editor-state'
 
-/** Text and input code only: with the pin and the group, a draft would undo later changes of those. */
+/** What a draft contains. With the phrase's pin and group, too, it would undo later changes of those. */
 type PhraseWords = Pick<PhraseEditorState, 'text' | 'shortcut'>
 
 const STORAGE_KEY = 'phrase-drafts'
@@ -10,9 +10,9 @@ interface Draft {
   replaced: PhraseWords
 }
 
-/** The drafts as they are stored. */
+/** The drafts of the phrase editor, as the browser stores them. */
 interface StoredDrafts {
-  /** E-mail address of the account. */
+  /** E-mail address of the account that the drafts belong to. */
   owner: string
   drafts: [phraseId: string | null, draft: Draft][]
 }

@@ -7,9 +7,9 @@ import { parseBatchPhrases } from './batch-lines'
 export interface PhraseEditorState {
   mode: EditorMode
   text: string
-  /** `null` for the default code, which is derived from the text. */
+  /** The input code that the user has chosen; `null` for the default one, which is derived from the text. */
   shortcut: string | null
-  /** Empty for no group. */
+  /** Id of the phrase's group; empty for no group. */
   groupId: string
   isPinned: boolean
 }

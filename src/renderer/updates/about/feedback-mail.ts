@@ -2,7 +2,7 @@ import type { Translate } from '#shared/i18n/translate'
 
 interface Sender {
   version: string
-  /** Empty when nobody is signed in. */
+  /** E-mail address of the user's account; empty when nobody is signed in. */
   email: string
   browser: Pick<Navigator, 'userAgent' | 'platform'>
   /** Recent errors from the log. */

@@ -5,14 +5,14 @@ interface ShippedPackages {
 }
 
 declare global {
-  /** Inserted by the build, which knows the packages that the application contains. */
+  /** The open-source packages that the application contains. The build inserts this list. */
   var NUV_OPEN_SOURCE_NOTICES: { sections: ShippedPackages[] } | undefined
 }
 
 export const OPEN_SOURCE_NOTICES = {
   sections: [],
   ...globalThis.NUV_OPEN_SOURCE_NOTICES,
-  /** Translation keys. */
+  /** Translation keys of the paragraphs above the list of packages. */
   statementParagraphs: [
     'Nuvra 使用了以下开源软件，感谢所有贡献者。',
     '各组件的权利归其作者所有，并适用各自的原始许可证。',

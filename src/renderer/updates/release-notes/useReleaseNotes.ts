@@ -33,7 +33,7 @@ export function useReleaseNotes(initialVersion: string) {
         store.send({ type: 'version.select', version })
         void loadNote()
       },
-      /** Hides a cover that could not be loaded, until the dialog is opened again. */
+      /** Hides a cover picture of release notes that could not be loaded, until the dialog opens again. */
       hideCover(note: ReleaseNote) {
         store.send({ type: 'note.loaded', version: note.version, note: { ...note, coverUrl: null } })
       },
