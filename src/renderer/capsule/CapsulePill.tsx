@@ -17,7 +17,7 @@ interface CapsulePillProps {
   onCollapse: () => void
 }
 
-/** The first line is cut to this length, which is more than fits: a longer one is slow to measure. */
+/** A note's first line is cut to this length, which is more than fits: a longer one is slow to measure. */
 const LINE_LENGTH = 120
 
 const isOnButton = ({ target }: MouseEvent) => (target as Element).closest('button') !== null
@@ -33,7 +33,7 @@ export const CapsulePill = memo(function CapsulePill(props: CapsulePillProps) {
   // biome-ignore lint/correctness/useExhaustiveDependencies: an expanded note may have to be scrolled
   useEffect(() => {
     if (!isSelected) return
-    // Screen readers read out the element that has the focus.
+    // The selected note gets the focus, so that screen readers read it out.
     pill.current!.focus({ preventScroll: true })
     pill.current!.scrollIntoView({ block: 'nearest', behavior: 'smooth' })
   }, [isSelected, isExpanded])

@@ -34,17 +34,17 @@ export function useCapsuleKeys(
     if (key === 'ArrowRight') return flushSync(() => expand(selected.sessionId))
     if (key === 'ArrowLeft') return flushSync(() => expand(null))
     if (key !== 'Enter') return copyNote(selected)
-    // Right after opening, the status is "unavailable": it isn't known yet whether the target takes text.
+    // Tries to insert the note even while it isn't known yet whether the other application takes text.
     const mayTakeText = capsule.targetStatus === 'editable' || capsule.targetStatus === 'unavailable'
     // Not awaited: later keys would have to wait for an application that is slow to insert the text.
     if (mayTakeText) void api.insertNoteToCapturedTarget(selected.sessionId).catch(() => {})
   })
 
-  // Clicking a button leaves the focus on the selected note.
+  // Clicking a button doesn't take the focus from the selected note.
   useWindowEvent('mousedown', event => {
     if ((event.target as Element).closest('button')) event.preventDefault()
   })
-  // After another window got the release of Enter, the browser would take the next press for a repetition.
+  // Forgets that Enter is held, since the window that gets the focus also gets the release of the key.
   useWindowEvent('blur', () => (isEnterHeld.current = false))
   useWindowEvent('keydown', event => {
     const { key, shiftKey, repeat } = event

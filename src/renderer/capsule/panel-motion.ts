@@ -79,7 +79,7 @@ function measureMotion(
   }
   const countFrame = () => {
     const now = performance.now()
-    // A frame is on the screen when the next one begins. The window is shown only after this report.
+    // Reports the first frame when the second begins: it is on the screen then, and the window can be shown.
     if (frameDeltas.length === 1) reportSeen()
     frameDeltas.push(now - latest)
     latest = now

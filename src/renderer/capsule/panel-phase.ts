@@ -18,7 +18,7 @@ export function nextPanelPhase(
 export function usePanelPhase(snapshot: CapsuleWindowSnapshot): PanelPhase {
   const [current, setPhase] = useState<PanelPhase>('hidden')
   const phase = nextPanelPhase(current, snapshot)
-  // Set while rendering, not in an effect, so that the animation starts in the same frame.
+  // Sets the phase while rendering, not in an effect, so that the animation starts in the same frame.
   if (phase !== current) setPhase(phase)
 
   useEffect(() => {

@@ -4,7 +4,7 @@ import { type CorrectionState, InlineCorrection } from './inline-correction'
 
 export type InlineCorrectionController = CorrectionState &
   Pick<InlineCorrection, 'start' | 'startVoiceEdit' | 'accept' | 'revert'> & {
-    /** The same as `revert`, for the button that stops a running correction. */
+    /** Cancels a running correction, like `revert`. */
     stop: () => void
   }
 

@@ -17,7 +17,7 @@ export function summarizeReplayRuns(records: readonly ReplayRunRecord[], expecte
     closes: countedCloses(runs),
     variants: new Set(runs.map(run => run.finalText)).size,
     truth,
-    /** False without a reference text: then the longest run takes its place. */
+    /** Whether an expected text was given. Without one, the longest run takes its place. */
     isTruthKnown: expectedChars > 0,
     hits,
     hitRate: Math.round((hits / runs.length) * 100),
@@ -49,7 +49,7 @@ function summarizeMetrics(runs: ReplayAsrRun[]) {
   }
 }
 
-/** How often each close code occurred, such as "1000×4 1006×1". */
+/** How often the speech recognition's connection was closed with each code, such as "1000×4 1006×1". */
 function countedCloses(runs: ReplayAsrRun[]): string {
   const counts = new Map<number | null, number>()
   for (const { closeCode } of runs) counts.set(closeCode, (counts.get(closeCode) ?? 0) + 1)

@@ -11,7 +11,7 @@ interface HistorySelectionBarProps {
   store: HistoryPageStore
   actions: Pick<HistoryActions, 'exportRecordings' | 'confirm'>
   found: HistoryRecord[]
-  /** All entries: the selection survives a new search, so it may hold entries that aren't in `found`. */
+  /** All dictations: the selection survives a new search, so it may hold some that aren't in `found`. */
   history: HistoryEntry[]
   /** False until all entries have arrived. */
   isWhole: boolean

@@ -5,7 +5,7 @@ import { SearchField } from '../widgets/SearchField'
 import type { ContextMenuEntry } from '../widgets/useContextMenu'
 import { DATE_RANGES, type DateRange, type HistoryPageState, type HistoryPageStore } from './page-state'
 
-/** Translation keys. */
+/** Translation keys of the time filters. */
 const RANGE_NAMES: Record<DateRange, string> = {
   all: '全部日期',
   today: '今天',

@@ -94,7 +94,7 @@ function HistoryScreen({ ReplayDialog }: HistoryViewProps) {
 
   const toggleSelection = () => void store.send({ type: 'selection.toggleMode' })
   const endSelection = (event: KeyboardEvent) => {
-    // A dialog above the list has already handled the key.
+    // Ignores Escape when a dialog above the list has already handled it.
     if (event.key !== 'Escape' || event.defaultPrevented || !isSelecting) return
     event.preventDefault()
     toggleSelection()

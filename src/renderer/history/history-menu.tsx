@@ -48,7 +48,7 @@ export function buildHistoryMenu(
     {
       label: t('转为笔记'),
       icon: <NotebookPen />,
-      // Disabled while the text is still to come, since it would never reach the note.
+      // Disabled while the dictation's text is still to come, since it would never reach the note.
       disabled: isTextAwaited,
       onClick: () => actions.confirm({ kind: 'convert_to_note', entry }),
     },

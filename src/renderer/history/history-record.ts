@@ -42,7 +42,7 @@ export class HistoryRecord {
     return this.copyText || this.entry.error || ''
   }
 
-  /** In milliseconds; 0 when the date can't be read. */
+  /** When the dictation took place, in milliseconds since 1970; 0 when the date can't be read. */
   get createdMs(): number {
     this.#createdMs ??= Date.parse(this.entry.createdAt) || 0
     return this.#createdMs

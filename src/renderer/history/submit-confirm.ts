@@ -25,8 +25,8 @@ async function carryOut(action: HistoryConfirmAction, api: Api): Promise<void> {
       await api.deleteRecording(action.entry.sessionId)
       return
     case 'delete_selected':
-      // At the same time, so that one new snapshot serves all deletions. One after the other, each would
-      // render a list of thousands again.
+      // Deletes all selected dictations at the same time, so that one new snapshot serves all deletions. One
+      // after the other, each would render a list of thousands again.
       await Promise.all(action.ids.map(sessionId => api.deleteHistory(sessionId)))
       return
     case 'convert_to_note':

@@ -39,7 +39,7 @@ interface HotkeyRecorderProps {
   /** Called with a hotkey that the system reserves for itself, and the reason to show. */
   onBlocked?: (accelerator: string, reason: string) => void
   allowEmpty?: boolean
-  /** `session-action` for the keys that work only while a dictation records. */
+  /** Whether the hotkey works at any time (`global`) or only while a dictation records (`session-action`). */
   scope?: HotkeyScope
   emptyLabel?: string
   /** What the hotkey does, for screen readers. */

@@ -77,7 +77,7 @@ export class HotkeyRecording {
     } catch (error) {
       const what = this.#isMac ? 'native key recording' : 'suspend hotkey'
       console.error(`[nuv-renderer] ${what} failed`, error)
-      // Except on macOS, the page reads the keys itself, so the recording can go on.
+      // Cancels the recording only on macOS: elsewhere, the page can read the keys in spite of the failure.
       if (this.#isMac) this.cancel()
     }
   }

@@ -3,7 +3,7 @@ export type PrintedKeys = Pick<ReadonlyMap<string, string>, 'get'>
 
 declare global {
   interface Navigator {
-    /** Only Chromium has this property. */
+    /** The browser's access to the keyboard layout. Only Chromium has it. */
     readonly keyboard?: { getLayoutMap(): Promise<PrintedKeys> }
   }
 }

@@ -8,7 +8,7 @@ export const HUD_EXIT_MS = 680
 export function useHudVisibility(snapshot: HudContent): HudAppearance<HudContent> {
   const [current, setCurrent] = useState<HudAppearance<HudContent>>(HIDDEN)
   const appearance = nextAppearance(current, snapshot)
-  // Set while rendering, not in an effect, so that the new content is in the same frame.
+  // Sets the appearance while rendering, not in an effect, so that the new content is in the same frame.
   if (appearance !== current) setCurrent(appearance)
 
   const isExiting = appearance.phase === 'exiting'

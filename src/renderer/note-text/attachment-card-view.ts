@@ -92,7 +92,7 @@ export class AttachmentCardView implements NodeView {
     const details = [sizeBytes === null ? '' : formatFileSize(sizeBytes), type].filter(Boolean).join(' · ')
     const meta = element('span', 'note-att-card__meta')
     meta.append(name, element('span', 'note-att-card__sub', details))
-    // Without a label of its own, the card would also be read out with the name of its button.
+    // Labels the card for screen readers, which would otherwise also read out the name of its button.
     this.dom.ariaLabel = [name.textContent, details].filter(Boolean).join(', ')
 
     const remove = element('button', 'note-att-card__remove icon-button')

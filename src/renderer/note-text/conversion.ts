@@ -41,8 +41,8 @@ export function withHeadlessEditor<T>(step: (editor: Editor) => T): T {
 
 interface MarkdownOptions {
   /**
-   * "assets-dir" is for other programs: links to the note's files lead into the folder `assets` beside the
-   * exported text. "keep" leaves the links as they are, for Markdown that becomes a note again.
+   * What the Markdown is for. "assets-dir": for other programs, with links to the note's files in the folder
+   * `assets` beside the exported text. "keep": to become a note again, with the links as they are.
    */
   assetMode?: 'assets-dir' | 'keep'
   attachments?: NoteAttachment[]
@@ -105,7 +105,7 @@ function resolveAttachmentFileName(
 ): string | null {
   const file = parseAttachmentUrl(address)
   if (!file) return null
-  // Addresses in older notes hold the displayed name of the file instead of its id.
+  // Looks for the displayed name of the file, too: addresses in older notes hold that instead of its id.
   const attachment = attachments.find(
     ({ id, fileName }) => id === file.attachmentId || fileName === file.fileName,
   )

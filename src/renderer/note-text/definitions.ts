@@ -32,7 +32,7 @@ export function keepUnusedDefinitions(reader: MarkdownIt): void {
   })
 
   ruler.before('reference', 'unused_definition', (state, line, _endLine, isProbe) => {
-    // In a document, definitions are not meant to be read.
+    // In a document, definitions of links disappear from the text, since they aren't meant to be read.
     if (isProbe || state.env.origin === 'document') return false
     const label = /^\[([^\]]+)\]:/.exec(contentOf(state, line))?.[1]
     state.env.references ??= findReferences(state.src)

@@ -46,7 +46,7 @@ function isUnderstood(
   isForOthers: boolean,
 ): boolean {
   const standsFree = isBlank(outside) || isSurePunctuation(outside)
-  // Next to the same character, a marker can't be told apart from it.
+  // A marker can't be told apart from the same character next to it: HTML is written instead.
   if (outside === marker[0] || inside === marker[0]) return false
   if (marker.startsWith('_')) return standsFree
   return standsFree || !isPunctuation(inside) || (!isForOthers && (isChinese(outside) || isChinese(inside)))

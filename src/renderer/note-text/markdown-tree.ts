@@ -49,7 +49,7 @@ export function markdownTree(note: Node, placeFile: PlaceFile): Root {
   function items(list: Node): ListItem[] {
     return list.children.map(item => {
       const children = blocks(item)
-      // Empty lines separate the blocks of an item, unless it is a text with nothing but lists below.
+      // Empty lines separate the blocks of a list item, unless it is a text with nothing but lists below.
       const spread = !children.every(({ type }, index) => type === (index === 0 ? 'paragraph' : 'list'))
       return { type: 'listItem', spread, checked: item.attrs.checked, children }
     })
@@ -75,7 +75,7 @@ export function markdownTree(note: Node, placeFile: PlaceFile): Root {
     return (
       sanitizeNoteHtml(serializeNote(Fragment.from(node), node.type.schema))
         .replace(/(?<=<img [^>]*src=")[^"]*/g, placeFile)
-        // An empty line would end the HTML.
+        // Writes line breaks as `&#10;`, since an empty line would end the HTML.
         .replaceAll('\n', '&#10;')
         .replaceAll('<tr>', '\n<tr>')
     )

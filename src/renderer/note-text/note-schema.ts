@@ -42,11 +42,11 @@ export const noteSchema: AnyExtension[] = [
       openOnClick: false,
       autolink: false,
       markdownLinks: true,
-      // Leaves out the attributes that the package adds for web sites: note HTML has none of them.
+      // Links get no `target` and `rel`, which the package adds for web sites: note HTML has neither.
       HTMLAttributes: { target: null, rel: null },
     },
   }),
-  // By default, the package removes links and all other marks from code.
+  // Code can have links and other marks, which the package removes by default.
   Code.extend({ excludes: 'code' }),
   TaskList,
   TaskItem.extend({
@@ -75,7 +75,7 @@ export const noteSchema: AnyExtension[] = [
         return {
           ...this.parent?.(),
           colspan: { default: 1, parseHTML: columnsOf },
-          // Notes have no column widths, and the package would search the whole table for them at each cell.
+          // Skips column widths, which notes lack: the package would search the whole table at each cell.
           colwidth: { default: null, parseHTML: () => null },
         }
       },

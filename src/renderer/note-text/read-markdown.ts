@@ -39,7 +39,7 @@ reader.core.ruler.before('inline', 'note_paragraphs', state => {
   for (const [index, text] of texts.entries()) text.content = withoutSigns(shown[index]!)
 
   state.tokens = state.tokens.flatMap((token, index, tokens) => {
-    // markdown-it hides the paragraphs of tight lists, but in a note each item begins with a paragraph.
+    // Keeps the paragraphs of tight lists, which markdown-it hides: in a note, each item begins with one.
     token.hidden = false
     if (tokens[index - 1]?.type !== 'list_item_open' || token.type === 'paragraph_open') return token
     return [new state.Token('paragraph_open', 'p', 1), new state.Token('paragraph_close', 'p', -1), token]
@@ -49,9 +49,9 @@ reader.core.ruler.before('inline', 'note_paragraphs', state => {
 function withoutSigns(text: string): string {
   return (
     text
-      // The non-breaking space of an empty line is still there when the user has written on that line.
+      // Removes the non-breaking space of an empty line, which stays when the user writes on that line.
       .replace(EMPTY_LINE_SIGNS, '')
-      // The plugin for task lists needs a blank behind the box, also when the task has no text yet.
+      // Adds a blank behind the box of a task without text, since the plugin for task lists needs one.
       .replace(/^\[[ xX]\]$/, '$& ')
   )
 }

@@ -47,7 +47,7 @@ test.each([
     card(` data-file-name="John's \`new\` &quot;report&quot;.pdf"`),
   ],
 ])('%j is reduced to note HTML', async (html, expected) => {
-  // The order of attributes makes no difference.
+  // Sorts the attributes, since their order makes no difference.
   const sorted = (text: unknown) =>
     String(text).replace(/<\w+ [^>]*/g, tag =>
       tag

@@ -42,7 +42,7 @@ export function renderSanitizedMarkdown(markdown: string): string {
 function keepNoteAttributes(element: Element): void {
   switch (element.localName) {
     case 'a':
-      // With a class, a link could look like a part of the application.
+      // Removes the class of a link, with which it could look like a part of the application.
       element.removeAttribute('class')
       if (!isSafeNoteLinkHref(element.getAttribute('href'))) element.removeAttribute('href')
       break
@@ -52,7 +52,7 @@ function keepNoteAttributes(element: Element): void {
       break
     case 'div':
     case 'span':
-      // `unwrapNoteContainers` handles these, after everything else is clean.
+      // `unwrapNoteContainers` cleans `div` and `span` elements, after everything else is clean.
       break
     case 'code':
       keepClass(element, codeLanguageClass(element.getAttribute('class')))
@@ -68,7 +68,7 @@ function keepNoteAttributes(element: Element): void {
 /** Removes all `div` and `span` elements that are not part of an attachment card, but keeps their content. */
 export function unwrapNoteContainers(html: string): string {
   const { body } = new DOMParser().parseFromString(html, 'text/html')
-  // In reverse document order, each element comes after all elements inside it.
+  // Cleans inner elements before outer ones, by starting at the end of the document.
   for (const element of [...body.querySelectorAll('div, span')].reverse()) {
     const isBox = element.localName === 'div'
     const kept = classOf(element, isBox ? [ATTACHMENT_CARD_CLASS] : ATTACHMENT_CARD_PART_CLASSES)
@@ -89,7 +89,7 @@ function removeInvalidCardData(card: Element): void {
       value.length <= 512 &&
       // biome-ignore lint/suspicious/noControlCharactersInRegex: finds card data with control characters
       !/[\x00-\x1f<>]/.test(value) &&
-      // Files may be called "John's report".
+      // Names of files may have quotation marks, as in "John's report".
       (name === 'data-file-name' || !/["'`]/.test(value))
     if (!isValid || (name === 'data-size' && !/^\d*$/.test(value))) card.removeAttribute(name)
   }

@@ -19,7 +19,7 @@ interface WritingOptions {
 
 export function writeMarkdown(note: Node, { isStandard, placeFile }: WritingOptions): string {
   const tree = markdownTree(note, placeFile)
-  // Other programs ignore empty lines at the end.
+  // For other programs, leaves out empty lines at the end of the note, which they would ignore.
   const hasContent = (node: Node) => node.type.name !== 'paragraph' || node.childCount > 0
   if (isStandard) {
     tree.children.length = note.children.findLastIndex(hasContent) + 1
@@ -32,10 +32,10 @@ export function writeMarkdown(note: Node, { isStandard, placeFile }: WritingOpti
     handlers: { ...emphasisHandlers(isStandard), break: lineBreak(isStandard), text },
     unsafe: [
       { character: '~', after: isStandard ? undefined : '~', inConstruct: 'phrasing' },
-      // A link whose text begins with "附件:" would be read as an attachment card.
+      // Escapes the colon when the text of a link begins with "附件:", which marks an attachment card.
       { before: '\\[附件', character: ':', inConstruct: 'phrasing' },
       { character: EMPTY_LINE, inConstruct: 'phrasing' },
-      // The wide blank of Chinese text. Programs that read Markdown trim all kinds of blanks in table cells.
+      // Escapes the wide blank of Chinese text: Markdown readers trim all kinds of blanks in table cells.
       { character: '\u3000', inConstruct: 'tableCell' },
     ],
   })
@@ -43,16 +43,16 @@ export function writeMarkdown(note: Node, { isStandard, placeFile }: WritingOpti
 }
 
 const text: Handle = (node, parent, state, info) => {
-  // Lines often end with a typed blank. The blank is invisible, but its escape code would show.
+  // Removes blanks at the end of a paragraph: they are invisible, but their escape code would show.
   const isLast =
     (parent?.type === 'paragraph' || parent?.type === 'heading') && parent.children.at(-1) === node
   const written = isLast ? node.value.replace(/(?<=\S) +$/, '') : node.value
   return (
     state
       .safe(written, info)
-      // A footnote with a backslash before it would no longer be a footnote.
+      // Removes the backslash before a footnote, with which it would no longer be a footnote.
       .replace(/\\\[(?=\^[^\s\\[\]]+\])/g, '[')
-      // The package treats emojis as letters, and doesn't escape a "_" between letters.
+      // Escapes a "_" beside an emoji. The package doesn't, since it treats emojis as letters.
       .replace(/(?<=[\udc00-\udfff])_|(?<!\\)_(?=[\ud800-\udbff])/g, '\\_')
   )
 }

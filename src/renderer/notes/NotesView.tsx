@@ -25,7 +25,7 @@ const NotePage = lazy(loadNotePage)
 const PREFETCH_DELAY_MS = 2000
 
 interface NotesViewProps {
-  /** Shown below the list while the user has no notes of their own. */
+  /** The introduction for new users, shown below the list while they have no notes of their own. */
   welcome: ReactNode
 }
 

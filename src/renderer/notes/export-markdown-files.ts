@@ -7,7 +7,7 @@ const PIECE_LENGTH = 50_000
 type NotesToCome = Iterable<NoteEntry> | AsyncIterable<NoteEntry>
 
 export interface MarkdownFilesExport {
-  /** False when the user has chosen no folder. */
+  /** False when the user has chosen no folder for the export. */
   ok: boolean
   /** How many notes the export tried to write, and how many it wrote. */
   wanted: number

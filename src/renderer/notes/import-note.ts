@@ -34,7 +34,7 @@ export async function importMarkdownNote(
   } catch {
     return { ok: false, reason: 'parse-failed' }
   }
-  // The pictures are added later, and may be all that the note will hold.
+  // A document without text is fine if it has pictures, which are added to the note later.
   const hasPictures = pick.assetPaths.length > 0 || hasEmbeddedPictures(markdown)
   const isLost = markdown.trim() !== '' && isEmptyNote(finalText) && !hasPictures
   if (isLost) return { ok: false, reason: 'parse-failed' }
@@ -50,7 +50,7 @@ export async function importMarkdownNote(
     await api.updateNoteText({ sessionId, finalText })
   } catch (error) {
     console.error('[nuv-renderer] an imported text could not be stored', error)
-    // Also deletes the files of the note, which may have filled the disk.
+    // Deletes the new note with its files, which may have filled the disk.
     await api.permanentDeleteNote(sessionId)
     return { ok: false, reason: 'store-failed' }
   }

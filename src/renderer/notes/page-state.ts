@@ -14,7 +14,7 @@ import {
 /** Number of rows that are rendered at first, and added each time the user scrolls to the end. */
 export const NOTES_PAGE_SIZE = 30
 
-/** "all", "uncategorized", "trash" or the id of a folder. */
+/** The selected folder: its id, "all", "uncategorized" or "trash". */
 export type FolderFilter = string
 export type ColorFilter = 'all' | NoteColorTag
 export type NoteSortMode = 'updated' | 'created'
@@ -140,7 +140,7 @@ export function notesPageReducer(state: NotesPageState, action: NotesPageAction)
     case 'copied.set':
       return { ...state, copied: action.copied }
     default:
-      // The trash has no selection.
+      // Ignores selecting: notes in the trash can't be selected.
       if (action.type.startsWith('selection.') && notesViewOf(state) === 'trash') return state
       return changed(state, changeList(state, action, NOTES_PAGE_SIZE))
   }

@@ -1,7 +1,7 @@
 export interface HistoryPlayerState {
   /** Id of the recording while it is playing; `null` while it is stopped. */
   playingId: string | null
-  /** In seconds; 0 until the length is known. */
+  /** Length of the recording in seconds; 0 until it is known. */
   duration: number
   currentTime: number
   /** The file of the recording is missing or can't be read. */

@@ -45,7 +45,7 @@ export function wrapPosterLines(
   return lines
 }
 
-/** The Latin word or number that ends a line, after a space or Chinese character. Empty for a single word. */
+/** The Latin word or number that a line break would cut. Empty when it fills the whole line. */
 function wordAtEnd(line: string): string {
   return line.match(/(?<=[\s\p{Ideographic}，。、；：！？）])[\p{Script=Latin}\p{N}\p{Pd}'’.]+$/u)?.[0] ?? ''
 }

@@ -115,7 +115,7 @@ test('typing on while a question takes the focus doesn’t answer the question',
   expect(await sent).toBe(false)
   await record([user('Go'), { ...question, status: 'cancelled', allowCustomInput: true }])
 
-  // This question is on the screen for a while before the window gets the focus, as after a dictation.
+  // Shows the agent's question for a while before its window gets the focus: typing on must not answer it.
   await record([user('Go'), { ...question, id: 'late', status: 'pending', options }])
   await seen('.agent-question kbd').toHaveLength(10)
   await setTimeout(1_100)
@@ -177,7 +177,7 @@ test('a click answers a question, but not right after the question has appeared'
 test('a message without an answer can be sent again; one with an answer can’t', async () => {
   const failure = { code: 'rate_limited', message: '429' }
   await record([user('Hello')])
-  // The error arrives before its turn has ended.
+  // The agent's error arrives while its turn is running. The button to try again appears after the turn.
   await tell('error', failure)
   await seen('.toast strong').toEqual(['Too many requests. Try again in a moment.'])
   await record([user('Hello')], false)

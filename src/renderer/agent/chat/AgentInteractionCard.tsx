@@ -19,7 +19,7 @@ const BUTTONS_DISABLED_MS = 700
 
 interface AgentInteractionCardProps {
   item: InteractionItem
-  /** `onAnswer` and `onDismiss` also resolve when the request has failed. */
+  /** The promises of `onAnswer` and `onDismiss` resolve even when the answer couldn't be sent. */
   onAnswer: (interactionId: string, answer: HomeAgentInteractionAnswer) => Promise<void>
   onDismiss: (interactionId: string) => Promise<void>
 }
@@ -42,7 +42,7 @@ export function AgentInteractionCard({ item, onAnswer, onDismiss }: AgentInterac
 
   useEffect(() => {
     const { activeElement } = document
-    // Doesn't take the focus from the text field while the user is writing a message there.
+    // The question doesn't take the focus while the user is writing a message in the text field.
     if (activeElement instanceof HTMLTextAreaElement && activeElement.value) return
     const field = options.length === 0 && card.current!.querySelector('input')
     ;(field || card.current!).focus()

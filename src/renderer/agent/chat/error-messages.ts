@@ -31,7 +31,7 @@ const AGENT_ERROR_MESSAGES: Partial<Record<string, string>> = {
   network_error: NO_CONNECTION,
   context_full: '这个对话对模型来说太长了。请开始新的对话，或缩短这条消息。',
 
-  // Codes that the page itself gives to its failed requests.
+  // Error codes that the page itself sets when one of its requests has failed.
   send_failed: '发送失败，请重试。',
   load_failed: '对话加载失败，请重试。',
   delete_failed: '删除失败，请重试。',

@@ -10,10 +10,10 @@ export type TraceItem = ToolItem | AssistantItem
 /** A message of the user, with the agent's steps and its answer. */
 export interface AgentTurn {
   id: string
-  /** Undefined when the record begins in the middle of a turn. */
+  /** The user's message. Undefined when the record begins in the middle of a turn. */
   user?: UserItem
   traceItems: TraceItem[]
-  /** The answer while it arrives. */
+  /** The agent's answer while it is still arriving. */
   streamingFinal?: AssistantItem
   final?: AssistantItem
   /** Why the turn ended early. Undefined if it is complete, has failed, or was stopped by the user. */

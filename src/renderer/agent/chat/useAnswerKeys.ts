@@ -13,7 +13,7 @@ export function useAnswerKeys(question: RefObject<HTMLElement | null>, onKey: (k
   /** Time of the last keystroke, at first of the question's appearance. `null` after a pause or click. */
   const lastKeyAt = useRef<number | null>(performance.now())
   useWindowEvent('focus', ({ target, timeStamp }) => {
-    // The question may have been there long before its window gets the focus: the pause counts from now.
+    // Waits for a pause in typing from now on: the question may be older than the focus of its window.
     if (target === window && lastKeyAt.current !== null) lastKeyAt.current = timeStamp
   })
   useWindowEvent('pointerdown', () => {

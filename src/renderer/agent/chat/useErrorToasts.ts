@@ -50,7 +50,7 @@ export function useErrorToasts({ agent, lastTurn, onRetry }: ErrorToasts): void 
     if (shownId.current !== null) toast.update(shownId.current, { autoDismiss: document.hasFocus() })
   }
   useWindowEvent('focus', waitForUser)
-  // A new window can report that it has the focus although it doesn't. Then a blur event follows.
+  // On blur, the toast stays. This also corrects a new window that has reported the focus without having it.
   useWindowEvent('blur', waitForUser)
   const offerRetry = useEffectEvent((message: string | undefined) => {
     const id = shownId.current
@@ -58,7 +58,7 @@ export function useErrorToasts({ agent, lastTurn, onRetry }: ErrorToasts): void 
     const retry = { label: t('重试'), onClick: () => onRetry(message!) }
     toast.update(id, { action: message ? retry : undefined })
   })
-  // An error arrives before its turn has ended, and the message can be sent again only after that.
+  // Offers to send the message again only after its turn has ended. The error arrives before that.
   const unanswered = sending || lastTurn?.final ? undefined : lastTurn?.user?.content.trim()
   // biome-ignore lint/correctness/useExhaustiveDependencies: a new error has a new toast without a button
   useEffect(() => offerRetry(unanswered), [unanswered, error])

@@ -34,7 +34,7 @@ export function useReadingPosition(
   // biome-ignore lint/correctness/useExhaustiveDependencies: new text moves the end of the conversation
   useLayoutEffect(() => {
     const lastTurnId = turns.at(-1)?.id
-    // When a collapsed window is expanded, this runs again for the same turn, which then keeps its position.
+    // Only a new turn makes the view follow its answer: expanding a collapsed window also runs this.
     if (lastTurnId !== shownTurnId.current) followed.current = 'answer'
     shownTurnId.current = lastTurnId
     follow()
@@ -50,13 +50,13 @@ export function useReadingPosition(
       const isAtEnd = view.scrollHeight - view.clientHeight - view.scrollTop < CLOSE_TO_END
       followed.current = isAtEnd ? 'end' : null
     }
-    // When the user expands a section to read it, the view stops following.
+    // When the user expands a section to read it, the view no longer scrolls to arriving text.
     const noteClick = ({ target }: Event) => {
       if ((target as Element).closest('[aria-expanded]')) followed.current = null
     }
     view.addEventListener('scroll', noteScroll, { passive: true })
     view.addEventListener('click', noteClick)
-    // The view also gets smaller when a question or a long draft appears below it.
+    // Scrolls again when the view gets smaller, as when a question or a long draft appears below it.
     const resizes = new ResizeObserver(follow)
     resizes.observe(view)
     return () => {

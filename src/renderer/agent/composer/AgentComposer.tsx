@@ -68,7 +68,7 @@ export function AgentComposer(props: AgentComposerProps) {
   }
   const stop = () => {
     onStop()
-    // The stop button disappears, and with it the focus.
+    // The stop button, which had the focus, disappears: the text field gets the focus.
     field.current!.focus()
   }
   const handleKey = (event: KeyboardEvent) => {
@@ -142,7 +142,7 @@ export function AgentComposer(props: AgentComposerProps) {
   )
 }
 
-/** Some input methods report that they are composing only by the old key code 229. */
+/** Whether an input method is composing a word. Some report that only by the old key code 229. */
 function isComposing({ nativeEvent }: KeyboardEvent): boolean {
   return nativeEvent.isComposing || nativeEvent.keyCode === 229
 }

@@ -7,7 +7,7 @@ import { useI18n } from '../../base/i18n'
 import { Select } from '../../widgets/Select'
 import { useToast } from '../../widgets/toasts'
 
-/** Not translated: the makers of models use these names in every language. */
+/** Names of the reasoning levels, not translated: the makers of models use them in every language. */
 const REASONING_EFFORT_LABELS: Record<ReasoningEffortLevel, string> = {
   off: 'Off',
   low: 'Low',

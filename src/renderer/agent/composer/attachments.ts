@@ -64,7 +64,7 @@ async function readText(file: File): Promise<TextAttachment> {
   return { name, content }
 }
 
-/** `null` when the file isn't UTF-8 text. */
+/** Returns the text of a file, or `null` when it isn't UTF-8 text. */
 function decodeText(bytes: ArrayBuffer): string | null {
   try {
     const text = new TextDecoder('utf-8', { fatal: true }).decode(bytes)

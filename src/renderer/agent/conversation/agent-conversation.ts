@@ -39,7 +39,7 @@ export class AgentConversation {
   readonly #api: AgentConversationApi
   readonly #listeners = new Set<() => void>()
   #controller: AgentConversationController
-  /** The message whose turn the page waits for. */
+  /** The message from this page that the agent is answering. `null` when there is none. */
   #sent: Message | null = null
   readonly #leftIds = new Set<string>()
   /** First messages of conversations that the user left before the main process had created them. */
@@ -51,7 +51,7 @@ export class AgentConversation {
     this.#controller = { ...NOTHING_OPEN, conversations: [], integrations: [], ...this.#operations() }
   }
 
-  /** Returns the state and the functions. The object is a new one after each change. */
+  /** Returns the conversations and the functions that change them, as a new object after each change. */
   read = (): AgentConversationController => this.#controller
 
   subscribe = (listener: () => void): (() => void) => {
@@ -123,7 +123,7 @@ export class AgentConversation {
     }
   }
 
-  // Events from the main process.
+  // Handles events from the main process: changed conversations and arriving text.
 
   /**
    * True for the open conversation. While none is open, true for any that the user hasn't left: the page then
@@ -147,7 +147,7 @@ export class AgentConversation {
     const { conversationId } = record
     if (!this.#isShown(conversationId)) return
     if (this.#controller.activeConversationId === null) {
-      // Only the first message tells whether this is a conversation that the user has already left.
+      // Waits for the first message: only that tells whether the user has already left this conversation.
       if (record.items.length === 0) return
       if (this.#isLeftBeforeMade(record)) {
         this.#leftIds.add(conversationId)
@@ -180,7 +180,7 @@ export class AgentConversation {
     this.#change({ streamDeltas: new Map(streamDeltas).set(itemId, before + delta) })
   }
 
-  // Actions of the user.
+  // What the user can do: send messages, stop the agent, and open, rename or delete conversations.
 
   async #send(message: Message): Promise<boolean> {
     if (!message.text || this.#sent) return false
@@ -215,7 +215,7 @@ export class AgentConversation {
     this.#leftIds.delete(id)
     if (id === this.#controller.activeConversationId) this.#change({ error: null })
     else {
-      // The turn in the previous conversation goes on in the background.
+      // If the agent is answering in the previous conversation, it goes on there in the background.
       this.#sent = null
       this.#change({ ...NOTHING_OPEN, activeConversationId: id })
     }
@@ -226,7 +226,7 @@ export class AgentConversation {
     const isOpen = () => this.#isShown(id)
     try {
       const loaded = await this.#api.agentLoadConversation(id)
-      // A change that arrived meanwhile can be newer than the loaded record.
+      // Ignores the loaded record when a change that arrived meanwhile is newer.
       const { record } = this.#controller
       if (isOpen() && !(record && record.updatedAt >= loaded.updatedAt)) this.#takeRecord(loaded)
     } catch (error) {

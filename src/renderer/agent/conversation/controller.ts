@@ -29,7 +29,7 @@ export interface AgentConversationState {
   /** True while a turn is running in the open conversation, whether this or another page has started it. */
   sending: boolean
   error: AgentConversationError | null
-  /** Newest first. Empty until the list has been requested. */
+  /** All conversations with the agent, newest first. Empty until the list has been requested. */
   conversations: AgentConversationSummary[]
   integrations: HomeAgentIntegration[]
 }
@@ -50,7 +50,7 @@ export interface AgentConversationController extends AgentConversationState {
   openConversation(id: string): Promise<void>
   /** Leaves the open conversation for a new one, and stops its turn. */
   startNew(): void
-  /** Like `startNew`, but the turn of the conversation goes on. */
+  /** Leaves the open conversation for a new one, without stopping its turn. */
   leaveConversation(): void
   removeConversation(id: string): Promise<void>
   renameConversation(id: string, title: string): Promise<void>

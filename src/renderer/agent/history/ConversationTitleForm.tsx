@@ -5,7 +5,7 @@ import { IconButton } from '../../widgets/IconButton'
 
 interface ConversationTitleFormProps {
   title: string
-  /** Also resolves when saving has failed. */
+  /** Saves the new title. The promise resolves even when saving has failed. */
   onSave: (title: string) => Promise<void>
   onClose: () => void
 }

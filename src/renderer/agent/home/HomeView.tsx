@@ -133,7 +133,7 @@ export function HomeView({ agent, resetSeq, onNavigate }: HomeViewProps) {
               value={draft}
               onChange={setDraft}
               onSend={message => void send(message)}
-              // A turn that runs while the start is shown belongs to another window.
+              // No stop button: a turn that runs while the start is shown belongs to another window.
               sending={false}
               onStop={agent.stop}
               disabled={!isSignedIn}

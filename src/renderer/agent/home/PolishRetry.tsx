@@ -7,7 +7,7 @@ import { Button } from '../../widgets/Button'
 
 type FailureReason = Extract<PolishRetryResult, { ok: false }>['reason']
 
-/** Translation keys. */
+/** Translation keys that say why the text couldn't be polished again. */
 const FAILURE_MESSAGES: Record<FailureReason, string> = {
   expired: '会话已过期，请重新录音',
   transcript_missing: '会话已过期，请重新录音',
@@ -42,7 +42,7 @@ export function PolishRetry() {
           {isRunning ? t('正在重试……') : t('重试整理')}
         </Button>
       )}
-      {/* Stays when the button has disappeared, since it says why another retry is not possible. */}
+      {/* This message stays when the button is gone, since it says why another retry isn't possible. */}
       {failure && (
         <p className="dictation-strip__failure" role="alert">
           {t(failure)}

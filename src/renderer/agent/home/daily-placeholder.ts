@@ -1,4 +1,4 @@
-/** Translation keys. */
+/** Translation keys of the placeholders for the text field. */
 const HOME_COMPOSER_PLACEHOLDERS = [
   '说事，别铺垫。',
   '想到什么直接扔过来。',
@@ -12,7 +12,7 @@ export function pickDailyPlaceholder(date = new Date()): string {
   return HOME_COMPOSER_PLACEHOLDERS[hash(day) % HOME_COMPOSER_PLACEHOLDERS.length]!
 }
 
-/** FNV-1a, 32 bits. */
+/** Hashes a text with the FNV-1a algorithm (32 bits). */
 function hash(text: string): number {
   let value = 2_166_136_261
   for (const character of text) value = Math.imul(value ^ character.charCodeAt(0), 16_777_619)

@@ -20,7 +20,7 @@ export function useComposerDictation() {
     if (!isComposing) setTarget(composer)
     try {
       const answer = await api.toggleAppInputSession()
-      // The dictation has only just started.
+      // The dictation has only just started, so there is no text yet.
       if (answer && !('finalText' in answer)) return null
       setTarget(null)
       return answer?.finalText ?? null
@@ -35,7 +35,7 @@ export function useComposerDictation() {
     isDictating: action !== null,
     /** The text field that gets the text of the running dictation, or `null`. */
     activeComposer: isComposing ? (target ?? 'home') : null,
-    /** True during a dictation that isn't for this page: its button can't end that. */
+    /** True during a dictation that isn't for this page: the voice buttons here can't end it. */
     isDisabled: action !== null && !isComposing,
     toggle,
   }

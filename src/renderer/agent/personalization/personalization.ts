@@ -40,7 +40,7 @@ export type PersonalizationApi = Pick<
   | 'agentDeleteMemory'
 >
 
-/** Translation keys, by the request that failed. */
+/** Translation keys of the error messages, by the request that has failed. */
 const FAILURE_MESSAGES: Record<string, string> = {
   'get style profile': '加载个性化档案失败',
   'put style profile': '保存个性化档案失败',
@@ -79,7 +79,7 @@ export class Personalization {
   /** Shows the data of an account. `null` means that the user is signed out. */
   open = (account: string | null): void => {
     if (account !== this.#account) {
-      // Unsaved edits of one user must not be saved for the next.
+      // Discards the previous user's unsaved edits, which must not be saved for the next one.
       this.#records.style.close()
       this.#records.memory.close()
       this.#account = account
@@ -88,7 +88,7 @@ export class Personalization {
     void this.refresh()
   }
 
-  /** Loads both records again, for the source of the model in use. */
+  /** Loads the style profile and the memory that belong to the language model in use. */
   refresh = async (): Promise<void> => {
     const account = this.#account
     if (account === null) return
@@ -98,7 +98,7 @@ export class Personalization {
       () => 'nuv' as const,
     )
     if (account !== this.#account || source === this.#records.scope) return
-    // The last edits belong to the previous source: save them there before changing to the other one.
+    // The last edits belong to the previous language model: save them there before changing to the other.
     void this.flush()
     this.#start(source)
     this.#load()
@@ -116,7 +116,7 @@ export class Personalization {
     void memory.clear(async () => memoryOf(await this.#api.agentDeleteMemory(scope)))
   }
 
-  /** Saves edits of both records now, without the usual delay. */
+  /** Saves edits of the style profile and the memory now, without the usual delay. */
   flush = async (): Promise<void> => {
     const { style, memory } = this.#records
     await Promise.all([style.flush(), memory.flush()])
@@ -130,7 +130,7 @@ export class Personalization {
     this.#records.memory.edit(memoryOf({ ...this.#state.agentMemory, ...changed }))
   }
 
-  /** Starts with empty records, so that nothing of one source or user is shown or saved for another. */
+  /** Starts with an empty style profile and memory: those of one user or model must not reach another. */
   #start(scope: AgentModelSource): void {
     this.#records = this.#createRecords(scope)
     this.#tell()

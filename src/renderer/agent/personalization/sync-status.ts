@@ -2,7 +2,7 @@ import type { PersonalizationState } from './personalization'
 
 interface SyncStatus {
   tone: 'muted' | 'error' | 'ok'
-  /** Translation key. */
+  /** Translation key of the status line. */
   text: string
 }
 

@@ -8,7 +8,7 @@ import type { PersonalRequest } from './personal-record'
 import { Personalization, type PersonalizationState } from './personalization'
 
 interface PersonalizationOptions {
-  /** False on a page that only passes this data on to the agent: without it, the page still works. */
+  /** Whether a toast tells the user that loading has failed: not on pages that also work without the data. */
   notifyLoadErrors: boolean
 }
 

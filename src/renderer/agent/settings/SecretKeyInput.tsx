@@ -5,13 +5,13 @@ import '../../widgets/form.css'
 
 interface SecretKeyInputProps {
   label: string
-  /** The stored key with only a few characters visible, or `null` when none is stored. */
+  /** The stored API key with only a few characters visible, or `null` when none is stored. */
   configuredMask: string | null
   draft: string
   placeholder: string
   disabled: boolean
   onDraftChange: (draft: string) => void
-  /** Called when the user leaves the field after typing a key. */
+  /** Called when the user leaves the field after typing an API key. */
   onSave: () => void
 }
 

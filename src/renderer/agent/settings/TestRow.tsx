@@ -9,7 +9,7 @@ interface TestRowProps {
   probe: ProbeState<AgentModelProbeResult | AgentSearchProbeResult>
   variant: 'primary' | 'secondary'
   onTest: () => void
-  /** The label of the button. */
+  /** The label of the button that starts the test. */
   children: ReactNode
 }
 

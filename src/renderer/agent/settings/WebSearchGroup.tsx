@@ -12,7 +12,7 @@ import type { AgentModelSettings, AgentModelSettingsState } from './model-settin
 import { SecretKeyInput } from './SecretKeyInput'
 import { TestRow } from './TestRow'
 
-/** The sites where users get an API key, and what such a key looks like. */
+/** For each search service: the site where users get an API key, and what such a key looks like. */
 const KEY_SOURCES: Record<OwnSearchProvider, { site: string; keyPlaceholder: string }> = {
   tavily: { site: 'app.tavily.com', keyPlaceholder: 'tvly-…' },
   brave: { site: 'api-dashboard.search.brave.com', keyPlaceholder: 'BSA…' },

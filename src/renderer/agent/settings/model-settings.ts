@@ -8,7 +8,7 @@ export type ProbeState<Result> = { phase: 'idle' } | { phase: 'running' } | { ph
 type TextName = 'baseUrl' | 'model'
 
 export interface AgentModelSettingsState {
-  /** `null` until the settings are loaded. */
+  /** The saved settings for the agent's language model and web search. `null` until they are loaded. */
   config: AgentModelConfigView | null
   isLoadFailed: boolean
   /** Translation key that says why the last change wasn't saved. `null` if it was. */
@@ -81,7 +81,7 @@ export class AgentModelSettings {
 
   selectSearchProvider = (searchProvider: SearchProviderId): void => {
     const { config } = this.#state
-    // Nuvra's search is not available with the user's own model.
+    // Refuses Nuvra's search, which isn't available with the user's own language model.
     if (searchProvider === 'nuv' && config?.source === 'byok') return
     this.#set({ searchProbe: IDLE })
     void this.#requests.runExclusive(() =>
@@ -116,7 +116,7 @@ export class AgentModelSettings {
       if (!key) return true
       if (!(await this.#save(() => this.#api.agentModelConfigSetSecret({ slot, key })))) return false
       this.#set({ keys: withoutSaved(this.#state.keys, keys, [slot]) })
-      // The last result was that of a test with the previous key.
+      // Removes the result of the last test, which was for the previous API key.
       const probe = slot === 'model' ? 'modelProbe' : 'searchProbe'
       if (this.#state[probe].phase === 'ended') this.#set({ [probe]: IDLE })
       return true
@@ -136,8 +136,8 @@ export class AgentModelSettings {
   testSearch = async (): Promise<void> => {
     const provider = this.#state.config?.search.provider ?? 'nuv'
     if (provider === 'nuv') return
-    // Identifies this test. When the user selects another provider meanwhile, the state holds another object,
-    // and the result is ignored.
+    // Identifies this test of the web search. When the user selects another provider meanwhile, the state
+    // holds another object, and the result is ignored.
     const running = { ...RUNNING }
     const end = (searchProbe: AgentModelSettingsState['searchProbe']) => {
       if (this.#state.searchProbe === running) this.#set({ searchProbe })

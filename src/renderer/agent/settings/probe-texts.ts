@@ -4,7 +4,7 @@ import type {
   AgentSearchProbeResult,
 } from '#shared/agent/model'
 
-/** Translation keys. */
+/** Translation keys that say why a test of the language model or the web search has failed. */
 export const PROBE_FAILURE_MESSAGES: Record<AgentProbeFailureReason, string> = {
   missing_key: '还没有填写 API Key。',
   missing_model: '还没有填写模型。',
@@ -25,7 +25,7 @@ export const PROBE_FAILURE_MESSAGES: Record<AgentProbeFailureReason, string> = {
 }
 
 interface ProbeSuccess {
-  /** Translation key with the placeholder `{{ms}}` for the duration. `warning` is a translation key, too. */
+  /** Translation key; `{{ms}}` stands for the duration of the test. `warning` is a translation key, too. */
   message: string
   warning?: string
 }

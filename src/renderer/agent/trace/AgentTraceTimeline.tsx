@@ -9,7 +9,7 @@ import './AgentTraceTimeline.css'
 
 export interface TraceProps {
   items: readonly TraceItem[]
-  /** Returns the text of an item, as far as it has arrived. */
+  /** Returns the text of a step of the agent, as far as it has arrived. */
   textOf: (item: AssistantItem) => string
 }
 

@@ -24,7 +24,7 @@ interface ToolStep {
   /** Translation key for a step that is running or has failed. `done` is the one for a successful step. */
   doing: string
   done: string
-  /** Members of the tool's input or output, like a note's title. The first one present follows the text. */
+  /** Members of the tool's input or output, such as `title`. The first one present follows the text. */
   about?: readonly string[]
 }
 

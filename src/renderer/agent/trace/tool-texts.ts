@@ -5,9 +5,9 @@ import { htmlToText } from '#shared/text/html-to-text'
 import type { ToolItem } from '../chat/turns'
 import { toolStep } from './tool-steps'
 
-/** Matches a member with a text, number or boolean, or the beginning of an object. */
+/** Matches a part of a JSON text: a member with a text, number or boolean, or the beginning of an object. */
 const PART = /"([^"\\]+)":(?:"((?:[^"\\\p{Cc}]|\\["\\/bfnrt]|\\u[\da-f]{4})*)|([^",{}[\]]+))|\{/giu
-/** Names of members that mean something only to the agent. */
+/** Names of JSON members that the user doesn't see, since they mean something only to the agent. */
 const IS_INTERNAL = /^(id|ok|html|version|ifUnmodifiedSince|hint|isEnabled|noteCount|\w+(Id|At))$/
 
 interface Member {

@@ -2,7 +2,7 @@ import type { AdblockListId } from '#shared/settings/vocabulary'
 
 interface FilterList {
   id: AdblockListId
-  /** Translation key. `description` and the `label` of a group are translation keys, too. */
+  /** `name`, `description` and the `label` of a group are translation keys. */
   name: string
   description: string
 }

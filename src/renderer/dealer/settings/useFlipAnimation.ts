@@ -26,7 +26,7 @@ export function useFlipAnimation(board: RefObject<HTMLElement | null>, order: un
     })
     const length = ({ way }: (typeof moves)[number]) => Math.hypot(way.x, way.y)
     const farthest = moves.toSorted((a, b) => length(b) - length(a))[0]
-    // Has to happen before the animation, which moves the card back to its old place at first.
+    // Scrolls before the animation begins, since that first moves the card back to its old place.
     if (farthest && farthest.way.y >= FAR_UP_PX) {
       farthest.card.scrollIntoView({ behavior: 'smooth', block: 'nearest' })
     }

@@ -70,7 +70,7 @@ function PaneImage({
   const api = useDesktopApi()
   const tellPainted = () => {
     if (token === null) return
-    // A frame is on the screen when the next one begins.
+    // Waits for two frames: the first one is on the screen only when the second one begins.
     requestAnimationFrame(() =>
       requestAnimationFrame(() => {
         api.dealerPaneSnapshotPainted({ sourceId, token }).catch(error => {

@@ -45,7 +45,7 @@ async function googleIsInPlace(): Promise<void> {
 type Call = [name: string, argument?: unknown]
 const takeCalls = () => page.call('takeCalls') as Promise<Call[]>
 const argumentOf = (calls: Call[], wanted: string) => calls.find(([name]) => name === wanted)?.[1]
-/** Names of the calls, each once: a pane that moves under the resting pointer repeats `dealerDragPrepare`. */
+/** Names of the page's requests, each once: a pane that moves under the resting pointer repeats one. */
 const namesOf = (calls: Call[]) => [
   ...new Set(calls.map(([name]) => name).filter(name => !name.startsWith('overlay'))),
 ]

@@ -20,7 +20,7 @@ export function AuthSection() {
       async () => {
         await api.authLogout()
         const { auth } = await api.getSnapshot()
-        // The main process asks before unsent edits get lost, and the user can stay signed in.
+        // Doesn't say "signed out" if the user stayed signed in when asked about unsent edits.
         const hasStayed = auth.status === 'authenticated' && auth.email === email
         if (!hasStayed) toast.show(t('已退出登录'))
       },

@@ -119,7 +119,7 @@ test.each([
   await note.show(theirs)
   await expect.poll(html).toBe(both)
   expect(await page.call('write')).toBe(both)
-  // A snapshot without that change was already on its way.
+  // A snapshot from before the change elsewhere arrives late, and must not undo that change.
   await note.show(own as string)
   await page.type('!')
   expect(await html()).toBe(both.replace('!', '!!'))

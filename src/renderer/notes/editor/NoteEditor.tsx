@@ -100,7 +100,7 @@ function OpenNoteEditor({
   }, [])
 
   useLayoutEffect(() => {
-    // Each call renders the text again, which disturbs typing: avoid calls that change nothing.
+    // `setEditable` renders the text again, which disturbs typing: call it only when it changes something.
     if (open && open.editor.isEditable !== editable) open.editor.setEditable(editable, false)
   }, [open, editable])
   // biome-ignore lint/correctness/useExhaustiveDependencies: retries a change that was refused before

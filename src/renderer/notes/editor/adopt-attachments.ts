@@ -35,6 +35,6 @@ function linkToCopy(
       tr.setNodeAttribute(place, 'src', buildAttachmentUrl(sessionId, copy))
     } else tr.setNodeAttribute(place, 'sessionId', sessionId).setNodeAttribute(place, 'attachmentId', copy.id)
   }
-  // Undo should revert the paste, not this change.
+  // Leaves the new addresses of the files out of the undo history: undo should revert the paste itself.
   if (tr.docChanged) editor.view.dispatch(tr.setMeta('addToHistory', false))
 }

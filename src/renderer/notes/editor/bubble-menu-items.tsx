@@ -22,7 +22,7 @@ type Chain = ReturnType<Editor['chain']>
 
 interface EditorCommand {
   key: string
-  /** Translation key. */
+  /** Translation key of the command's name. */
   label: string
   run: (chain: Chain) => Chain
   danger?: boolean
@@ -93,7 +93,7 @@ export const INLINE_MARKS: InlineMark[] = [
   { key: 'code', label: '行内代码', icon: Code, run: chain => chain.toggleCode() },
 ]
 
-/** Has no `run`, since the user has to enter an address first. */
+/** The button for links. It has no `run`, since the user has to enter an address first. */
 export const LINK_MARK = { key: 'link', label: '链接', icon: Link }
 
 export const TABLE_COMMANDS: EditorCommand[] = [

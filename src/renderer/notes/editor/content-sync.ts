@@ -176,7 +176,7 @@ function findChange(before: Node, after: Node): Change | null {
   const start = before.content.findDiffStart(after.content)
   if (start === null) return null
   const { a: end, b: nextEnd } = before.content.findDiffEnd(after.content)!
-  // The searches from both ends may count the same characters, as between "aa" and "aaa".
+  // Corrects the ends, since the searches from both sides may count the same characters ("aa" and "aaa").
   const overlap = Math.max(0, start - Math.min(end, nextEnd))
   return { start, end: end + overlap, nextEnd: nextEnd + overlap }
 }

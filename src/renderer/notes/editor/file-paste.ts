@@ -12,14 +12,14 @@ import { pasteWithPictures, type Uploads, uploadFiles } from './uploads'
 export function filePaste(describe: () => Omit<Uploads, 'editor'>): Extension {
   return Extension.create({
     name: 'filePaste',
-    // Runs before all extensions that read pasted text.
+    // This extension runs before all others that read pasted text.
     priority: 1000,
 
     addProseMirrorPlugins() {
       const { editor } = this
       const uploads = (): Uploads => ({ editor, ...describe() })
       const underWay = new Set<string>()
-      /** Runs once the pasted text has been inserted, whichever extension does that. */
+      /** Copies the files of another note once the pasted text is inserted, whichever extension does that. */
       const adoptSoon = () => queueMicrotask(() => adoptAttachments(uploads(), underWay))
       const adoptForgotten = () => {
         if (editor.isEditable) adoptAttachments({ ...uploads(), reportFailure: () => {} }, underWay)
@@ -51,7 +51,7 @@ export function filePaste(describe: () => Omit<Uploads, 'editor'>): Extension {
             },
             transformPastedHTML: readPastedPage,
             handleDrop(view, event, _slice, isMoved) {
-              // The browser adds a dragged picture as a file, even when it is only moved within the text.
+              // Ignores a picture that is dragged within the text, which the browser adds as a file, too.
               const files = view.dragging ? [] : [...(event.dataTransfer?.files ?? [])]
               const place = view.posAtCoords({ left: event.clientX, top: event.clientY })
               if (files.length > 0) {

@@ -16,7 +16,7 @@ export const linksWithin = Extension.create({
     return [
       new Plugin({
         props: {
-          // With a modifier key held, the package would select the whole paragraph.
+          // Keeps the package from selecting the whole paragraph when a link is clicked with a modifier key.
           handleClick: (view, _place, event) => followedLink(view, event) !== null,
           handleDOMEvents: { click: follow, auxclick: follow },
         },

@@ -52,7 +52,7 @@ export const markdownPaste = Extension.create({
               return editor.commands.insertContentAt(placeForBlocks(state), code)
             }
             if (storage.isLiteral) {
-              // Inserted directly, since the packages look for Markdown in text that is pasted.
+              // Inserts the text directly, since the packages would look for Markdown in pasted text.
               view.dispatch(state.tr.replaceSelection(textAsLines(text, $from)).scrollIntoView())
               return true
             }

@@ -18,7 +18,7 @@ export async function bringOfficePictures(uploads: Uploads, html: string): Promi
     const address = node.type.name === 'image' && storedAs.get(node.attrs.src)
     if (address) tr.setNodeAttribute(place, 'src', address)
   })
-  // Undo should revert the paste, not this change.
+  // Leaves the new addresses of the pictures out of the undo history: undo should revert the paste itself.
   if (tr.docChanged) editor.view.dispatch(tr.setMeta('addToHistory', false))
   if (stored.includes(null)) reportFailure('insert-failed')
 }

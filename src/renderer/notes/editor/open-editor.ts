@@ -17,7 +17,7 @@ export interface EditorPage extends Omit<AttachmentCardPage, 'api'>, Pick<Upload
 export interface OpenEditor {
   editor: Editor
   sync: ContentSync
-  /** Updated whenever a page shows the editor again. */
+  /** What the editor needs from its page. Updated whenever a page shows the editor again. */
   page: EditorPage
 }
 
@@ -42,7 +42,7 @@ export function openEditor({ sessionId, content, draft }: NoteToOpen, page: Edit
     content: draft ?? content,
     parseOptions: readingOptions(draft ?? content),
     editorProps: { attributes: () => ({ 'aria-label': page.t('笔记内容'), 'aria-multiline': 'true' }) },
-    // The package would search each change for deleted parts, which nothing uses.
+    // Turns off an extension that would search each change for deleted parts, which nothing uses.
     enableCoreExtensions: { delete: false },
     // `markdownPaste` finds pasted bold text. The packages would also take "__" and "*" out of names.
     enablePasteRules: ['link'],

@@ -11,7 +11,7 @@ export function readPastedPage(html: string): string {
   for (const formula of body.querySelectorAll('.katex')) keepAsWritten(formula)
   for (const block of body.querySelectorAll('pre')) keepCodeAlone(block)
   keepRaisedDigits(body)
-  // Otherwise the editor would leave an empty line where a picture stood in a paragraph.
+  // Moves pictures out of paragraphs: the editor would leave an empty line in place of each.
   arrangeNoteBlocks(body)
   return body.innerHTML
 }

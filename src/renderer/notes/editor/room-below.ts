@@ -22,7 +22,7 @@ export const roomBelow = Extension.create({
           )
           if (!isEdited) return null
           if (endsClosed(doc)) tr.insert(doc.content.size, schema.nodes.paragraph!.create())
-          // A picture that was just pasted or dropped is selected, and the next key would replace it.
+          // Puts the cursor behind a pasted or dropped picture, which the next key would replace.
           const isPutIn = transactions.some(transaction => transaction.getMeta('uiEvent'))
           if (isPutIn && selection instanceof NodeSelection) {
             tr.setSelection(TextSelection.near(tr.doc.resolve(selection.to)))

@@ -2,7 +2,7 @@ import { Mutex } from 'async-mutex'
 import type { AddAttachmentResult } from '#shared/notes/requests'
 import type { PageApi } from '../../base/bridge/desktop-api'
 
-/** Small enough for the page to render between two pieces. */
+/** Large files are sent in pieces of this size, so that the page can render between two of them. */
 const PIECE_BYTES = 512 * 1024
 
 export type UploadApi = Pick<

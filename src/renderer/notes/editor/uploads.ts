@@ -36,7 +36,7 @@ export async function pasteWithPictures(
 async function uploadFile(uploads: Uploads, file: File, place: FollowedPlace): Promise<void> {
   const { api, editor, sessionId, reportFailure } = uploads
   const result = await uploadNoteFile(api, { sessionId, file }).catch(() => null)
-  // False when the note was closed or locked meanwhile. Any other note has an editor of its own.
+  // The file can't be inserted when the note was closed or locked during the upload.
   const canInsert = !editor.isDestroyed && editor.isEditable
   if (result?.ok) {
     if (canInsert) place.position = insertAttachment(editor, sessionId, result.attachment, place.position)

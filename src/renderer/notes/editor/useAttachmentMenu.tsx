@@ -52,7 +52,7 @@ export function useAttachmentMenu(editor: Editor | null) {
 /** Removes a file from the text. The file itself stays, so that an undo can restore it. */
 function removeFromText(editor: Editor, attachment: AttachmentRequest): void {
   const { doc, tr } = editor.state
-  // Starts at the end, so that the positions before stay valid.
+  // Removes the file from its last place first, so that the positions before stay valid.
   for (const place of placesOfAttachment(doc, attachment).reverse()) {
     tr.delete(place, place + doc.nodeAt(place)!.nodeSize)
   }

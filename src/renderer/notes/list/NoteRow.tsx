@@ -11,7 +11,7 @@ import './NoteRow.css'
 interface NoteRowProps {
   record: NoteListRecord
   today: number
-  /** Shown when the list has notes of several folders. */
+  /** The note's folder, shown when the list has notes of several folders. */
   folderName?: string
   /** Whether the row is ticked while the user selects notes; `undefined` when a click opens the note. */
   isSelected?: boolean

@@ -32,7 +32,7 @@ import '../../widgets/list-screen.css'
 interface NotesListProps {
   state: NotesPageState
   store: NotesPageStore
-  /** `null` until the notes of the trash are loaded. */
+  /** The notes to show. `null` until those of the trash are loaded. */
   notes: NoteEntry[] | null
   folders: FolderEntry[]
   trash: Pick<Trash, 'hasFailed' | 'tryAgain'>

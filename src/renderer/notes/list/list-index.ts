@@ -116,7 +116,7 @@ export interface NoteListFilter {
   /** Notes that the main process has found. `null` without an answer: the list searches its own texts. */
   matchSessionIds: ReadonlySet<string> | null
   viewMode: 'notes' | 'trash'
-  /** "all", "uncategorized", "trash" or the id of a folder. */
+  /** The selected folder: its id, "all", "uncategorized" or "trash". */
   folderFilter: string
   colorFilter: NoteColorTag | 'all'
 }

@@ -17,7 +17,7 @@ interface NoteList {
   found: NoteListRecord[]
   /** The matching notes that are rendered, under their headings. */
   groups: NoteGroup[]
-  /** Nothing matches yet, but the search has found notes that are still to arrive after a start. */
+  /** True when nothing matches yet, but the search has found notes that the page hasn't received yet. */
   isArriving: boolean
   today: number
 }
@@ -45,7 +45,7 @@ export function useNoteList(state: NotesPageState, notes: NoteEntry[]): NoteList
     return hasHeadings ? groupNotesByRecency(records, today) : [{ label: null, records }]
   }, [found, visibleCount, sortMode, view, today])
   const isArriving = useMemo(() => {
-    // A search in the trash also finds notes outside it: missing matches need not be on their way.
+    // In the trash, missing matches don't count as still to come: the search also finds notes outside it.
     if (found.length > 0 || view === 'trash') return false
     const arrived = new Set(notes.map(({ sessionId }) => sessionId))
     return [...(search.matchSessionIds ?? [])].some(id => !arrived.has(id))

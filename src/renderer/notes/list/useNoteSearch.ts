@@ -4,7 +4,7 @@ import { useDesktopApi } from '../../base/BridgeGate'
 
 export interface NoteSearch {
   query: string
-  /** `null` when the search has failed: the list then searches its own texts. */
+  /** Ids of the found notes. `null` when the search has failed: the list then searches its own texts. */
   matchSessionIds: ReadonlySet<string> | null
 }
 

@@ -4,7 +4,7 @@ import { useDesktopApi } from '../../base/BridgeGate'
 import { useSnapshot } from '../../base/snapshots'
 
 export interface Trash {
-  /** `null` until they are loaded. */
+  /** The notes in the trash; `null` until they are loaded. */
   notes: NoteEntry[] | null
   hasFailed: boolean
   tryAgain: () => void

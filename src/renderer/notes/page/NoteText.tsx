@@ -71,7 +71,7 @@ export function NoteText(props: NoteTextProps) {
           freezeExternalSync={freezeExternalSync || isSource}
           hideBubbleMenu={hideBubbleMenu || !hasBegun}
           onUpdate={readHtml => {
-            // The Markdown that the user has typed is newer. It is merged with this text and saved later.
+            // Ignores the editor's text while the user's Markdown is newer. Both are merged and saved later.
             if (!source?.isAhead()) onUpdate(readHtml)
           }}
           onEditorReady={open => {

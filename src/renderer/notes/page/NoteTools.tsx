@@ -43,7 +43,7 @@ const SEPARATOR = { kind: 'separator' } as const
 
 interface NoteToolsProps {
   note: NoteEntry
-  /** `null` until the editor is ready. */
+  /** The editor of the open note; `null` until it is ready. */
   editor: Editor | null
   mode: NoteEditorMode
   isAiAtWork: boolean

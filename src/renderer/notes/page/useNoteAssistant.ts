@@ -45,7 +45,7 @@ export function useNoteAssistant({ sessionId, editor, correction, save }: NoteAs
     return () => selection.current?.hideDiff()
   }, [isSelectionRewritten, originalText, displayText])
 
-  // The button that the user has pressed is gone, so the text gets the focus.
+  // Gives the focus back to the text, since the button that the user has pressed is gone.
   const goOnWriting = () => editor?.commands.focus(null, { scrollIntoView: false })
 
   useEndOfDictation(status === 'loading' ? correction.sessionId : null, () => {
@@ -132,7 +132,7 @@ export async function acceptNoteCorrection({
   if (!isOfSelection) editor.commands.setContent(withAttachmentsOf(textOf(editor), asHtml()))
   else if (source === 'voice-edit' || selection?.isCode) selection?.replaceSelection(result)
   else if (mode === 'note-format') selection?.replaceSelectionWithHtml(unwrapSingleParagraph(asHtml()))
-  // The editor has reported the change like any edit. A result that equals the old text needs no saving.
+  // The editor has reported the result like any edit: save it now, unless it equals the old text.
   const html = save.peekPendingHtml()
   return html === null ? { ok: true } : save.commitExternalHtml(html)
 }

@@ -17,7 +17,7 @@ export function useNotePageKeys({ isAiAtWork, onEscape, onToggleSource }: NotePa
   const isShown = useIsViewShown()
   const isDictating = useSnapshot(({ activeSession }) => activeSession !== null)
 
-  // Runs before the editor, which uses Ctrl+E itself.
+  // Handles Ctrl+E before the editor, which uses that itself.
   useWindowEvent(
     'keydown',
     event => {
@@ -30,9 +30,9 @@ export function useNotePageKeys({ isAiAtWork, onEscape, onToggleSource }: NotePa
     isShown,
   )
 
-  // Runs after all other listeners: Escape closes menus and dialogs first, and also cancels a dictation.
+  // Handles Escape last: the key first closes menus and dialogs, and also cancels a dictation.
   const hearEscape = useEffectEvent((event: KeyboardEvent) => {
-    // The editor calls `preventDefault` for Escape without using the key.
+    // Escape in the text always counts: the editor calls `preventDefault` for it without using it.
     const isTaken = event.defaultPrevented && !isInText(event.target)
     if (event.key !== 'Escape' || isTaken || event.isComposing) return
     if (!isAiAtWork && !isDictating) onEscape()

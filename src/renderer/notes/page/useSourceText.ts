@@ -8,11 +8,11 @@ import { getNoteSaveQueue, resolveSaveSessionHtml, type UnsavedNoteText } from '
 import { joinMarkdown } from './join-markdown'
 import { writeSource } from './text-place'
 
-/** Stored for an emptied note: without any HTML, a dictated note would show its transcript again. */
+/** The text of an emptied note: without any HTML, a dictated note would show its transcript again. */
 const EMPTY_NOTE = '<p></p>'
 
 interface SourceText {
-  /** Typing changes this without a render, which takes a while: the field has the new text already. */
+  /** The user's Markdown. Typing changes it without a render: the text field already shows the new text. */
   markdown: string
   /** Files of the note, also those whose links the user has cut and may paste again. */
   attachments: NoteAttachment[]
@@ -45,7 +45,7 @@ export function useSourceText({ note, content, text, isShown }: SourceOptions) {
     return () => void handOver(source, text)
   }, [source, text])
 
-  // In a layout effect, so that the next key already changes the new text.
+  // Applies changes from elsewhere in a layout effect, so that the next key already changes the new text.
   useLayoutEffect(() => {
     if (!source || !text || isComposing) return
     // A change from elsewhere waits while the user's Markdown can't be converted.
@@ -53,8 +53,8 @@ export function useSourceText({ note, content, text, isShown }: SourceOptions) {
     const { doc } = text.editor.state
     if (!text.sync.applyStored(content)) return
     const queue = getNoteSaveQueue()
-    // A blank that was typed at the end doesn't change the editor's text, but has put the old text into the
-    // save queue: replace the text there.
+    // The save queue may still hold the text from before this change, as when the user has only typed a blank
+    // at the end: replace it there.
     if (queue.getSession(note.sessionId).kind !== 'clean') {
       queue.stage(note.sessionId, { kind: 'html-dirty', readHtml: text.sync.htmlReader() })
     }

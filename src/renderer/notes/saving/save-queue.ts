@@ -186,7 +186,7 @@ export class NoteSaveQueue {
     if ((this.#timers.get(sessionId)?.dueAt ?? Number.POSITIVE_INFINITY) <= dueAt) return
     this.#stopTimer(sessionId)
     const write = () => {
-      // A flush has already written the text.
+      // Does nothing if a flush has written the text while this waited for the user to stop typing.
       if (this.#timers.get(sessionId)?.timer !== timer) return
       this.#timers.delete(sessionId)
       void this.#writeNow(sessionId)

@@ -21,7 +21,7 @@ export function useNoteEditorMode({ note, view, isAiWorkRunning }: OpenNote) {
   const { t } = useI18n()
   const isUnreadable = () => {
     const session = getNoteSaveQueue().getSession(note.sessionId)
-    // Only Markdown can be unreadable. Converting a long note to HTML just to check it would delay typing.
+    // Only unsaved Markdown can fail to be converted. Checking formatted text, too, would delay typing.
     return session.kind === 'source-dirty' && !resolveSaveSessionHtml(session).ok
   }
 

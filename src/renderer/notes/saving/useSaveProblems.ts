@@ -9,7 +9,7 @@ export function useSaveProblems(): void {
   const { t } = useI18n()
   useEffect(() => {
     const queue = getNoteSaveQueue()
-    // After demo mode has started or ended, unsaved texts may find their notes again.
+    // Tries to save all texts again: after demo mode has started or ended, their notes may have come back.
     void queue.resume()
     return queue.onProblem(problem => {
       if (problem === 'retrying') toast.show(t('笔记保存失败，正在重试'))

@@ -11,7 +11,7 @@ export function whenNotTyping(page: EventTarget): (run: () => void) => void {
   let word = Promise.resolve()
   page.addEventListener('compositionstart', () => {
     word = new Promise(end => {
-      // A change from elsewhere that waits for the same event enters the text first.
+      // The timeout lets other listeners run first: they put changes from elsewhere into the text.
       page.addEventListener('compositionend', () => setTimeout(end), { once: true })
       setTimeout(end, LONGEST_WORD_MS)
     })

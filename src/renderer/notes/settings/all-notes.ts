@@ -8,7 +8,7 @@ export async function* allNotes(api: NotesSource): AsyncGenerator<NoteEntry> {
   const known = new Set<string>()
   let read = api.getSnapshot
   for (let isWhole = false; !isWhole; read = api.refresh) {
-    // Checked before reading, since the last notes may arrive while the caller processes those before them.
+    // Asks before reading whether the page has all notes: the last ones may arrive while the caller is busy.
     isWhole = api.hasWholeList('notes')
     const { notes } = await read()
     for (const note of notes) {

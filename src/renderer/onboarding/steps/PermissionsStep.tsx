@@ -29,7 +29,7 @@ export function PermissionsStep() {
             icon={<Mic aria-hidden />}
             label={t('麦克风')}
             state={microphone}
-            // The system asks only once. After that, the user has to allow it in the system's settings.
+            // The system asks about the microphone only once. Later, this opens the system's settings.
             onAsk={async isFirst => {
               if (!isFirst || microphone === 'denied') return api.openPrivacySettings('microphone')
               await api.requestMicrophone()
