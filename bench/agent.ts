@@ -12,7 +12,7 @@ const TURNS = 40
 const TOOLS = 10
 const ROUNDS = 7
 const LONGEST_STOP = 200
-/** An answer within one frame of the screen (16 ms) isn't noticeable. */
+/** The main process has to answer within one frame of the screen (16 ms), which no user notices. */
 const LONGEST_QUESTION = 16
 const MOST_TIMES = 1.5
 

@@ -12,7 +12,7 @@ export function launchBareBrowser(desktop: VirtualDesktop): ChildProcess {
     `--user-data-dir=${bareBrowserFolder(desktop)}`,
     '--no-first-run',
     '--password-store=basic',
-    // Chromium's sandbox refuses to run as root.
+    // As root, Chromium starts only without its sandbox.
     ...(process.getuid?.() === 0 ? ['--no-sandbox', '--test-type'] : []),
     '--remote-debugging-port=0',
     '--window-position=100,50',

@@ -14,7 +14,7 @@ const LIMIT = 150
 const KEY = 'CommandOrControl+Shift+K'
 const CREDENTIALS = { email: 'ada@example.com', password: PASSWORD }
 
-/** An area at the right edge of the screen where the open capsule shows notes. */
+/** An area at the right edge of the screen where the capsule, the quick notes window, shows notes. */
 const PANEL = { x: 970, y: 200, width: 200, height: 300 }
 
 /**

@@ -9,7 +9,7 @@ import { ScreenWatcher } from './screen-watcher'
 const ROUNDS = 9
 const KEY = 'CommandOrControl+Shift+Space'
 const WAV_HEADER_BYTES = 44
-/** Length of recorded sound that is enough to find its place in the noise that was played. */
+/** A recording of this length is enough to find its place in the noise that the benchmark has played. */
 const RECORDED_BYTES = 8_000
 
 /** Areas of the screen: the middle of the HUD, and the first line of the editor without its cursor. */
@@ -23,7 +23,7 @@ const FIRST_LINE = { x: 30, y: 50, width: 200, height: 60 }
 export async function measureDictation(): Promise<Measurement[]> {
   const user = await DictatingUser.start()
   const watcher = await ScreenWatcher.open(user.desktop)
-  // `FIRST_LINE` expects the editor in the corner, but the window manager may have put it anywhere.
+  // Moves the editor into the corner, where `FIRST_LINE` expects it.
   await user.desktop.run('xdotool', 'windowmove', String(user.editor.windowId), '0', '0')
   try {
     const starts = []

@@ -43,5 +43,8 @@ export function fillAccount(db: Database, { notes = NOTES, entries = ENTRIES, ph
   })()
 }
 
-/** A word that only the item with this number has. No two of these words have many letters in common. */
+/**
+ * A word that only the note, dictation and phrase with this number contain. No two of these words have many
+ * letters in common.
+ */
 export const ownWord = (index: number) => ((index * 2_654_435_761) % 2 ** 32).toString(36).padStart(7, 'x')

@@ -14,7 +14,7 @@ import { isReadable, TEXT } from './start'
 const STARTS = 5
 const REQUESTS = 15
 const MOST_START_TIMES = 1.3
-/** On an idle machine an empty account answers in 17 ms, and 50 ms still feel immediate. */
+/** An empty account answers in 17 ms on an idle machine. Three times as long still feels immediate. */
 const MOST_ANSWER_TIMES = 3
 
 /**

@@ -73,12 +73,11 @@ async function processorTime(root: number): Promise<number> {
   return ticks.reduce((sum, one) => sum + one, 0) / TICKS_PER_SECOND
 }
 
-/** `null` when the process has just ended. */
+/** Reads the parent and the processor time of a process. `null` when the process has just ended. */
 async function readProcess(id: string) {
   const stat = await readFile(`/proc/${id}/stat`, 'utf8').catch(() => null)
   if (!stat) return null
-  // The fields start after the name of the program, which is in parentheses and may contain spaces and
-  // parentheses itself.
+  // Skips the program's name, which is in parentheses and may contain spaces and parentheses itself.
   const fields = stat.slice(stat.lastIndexOf(')') + 2).split(' ')
   return { pid: Number(id), parent: Number(fields[1]), ticks: Number(fields[11]) + Number(fields[12]) }
 }

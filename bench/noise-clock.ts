@@ -15,7 +15,7 @@ const STRETCH = 400
 export class NoiseClock {
   private readonly chunks: Buffer[] = []
   private length = 0
-  /** Time of the first sample. Data often arrives late, so the earliest estimate counts. */
+  /** When the first sample was audible: the earliest of all estimates, since the data often arrives late. */
   private begin = Number.POSITIVE_INFINITY
 
   private constructor(private readonly stopListening: () => void) {}

@@ -104,7 +104,7 @@ function measureChange(notes: NotesRepository): Measurement {
 function fillNotes(db: Database) {
   const insert = db.prepare('INSERT INTO notes (session_id, created_at, final_text) VALUES (?, ?, ?)')
   const random = randomNumbers()
-  // Some characters are far more frequent than others, as in every language.
+  // Picks a random Chinese character or short word. As in real texts, some characters are more frequent.
   const word = () =>
     random(8) === 0
       ? ` ${random(5_000).toString(36)} `

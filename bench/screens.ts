@@ -26,8 +26,7 @@ export async function measureScreens(): Promise<Measurement[]> {
     const database = new LocalDatabase(path.join(userData, 'nuv.db'), { ...console, info() {} })
     const db = database.openDatabase()
     fillAccount(db, { notes: count, entries: count, phrases: phrasesOf(count) })
-    // Without a complete index a search reads the texts of all notes. That is over soon after a start, so it isn't
-    // measured.
+    // Completes the search index in advance: without it, searches after a start read the texts of all notes.
     await new GrowingIndex(db, console).grow()
     database.closeDatabase()
     const environment = { NUV_BACKEND_PORT: String(backend.port) }

@@ -41,7 +41,7 @@ export async function measureSoak(): Promise<Measurement[]> {
         aim: `under 1.2 times that after ${WARMED_UP}`,
         met: memory < 1.2,
       },
-      // The number of open files varies, since some HTTP connections are kept open for the next request.
+      // Allows 10 more open files, since some HTTP connections are kept open for the next request.
       more('open files', after.openFiles - before.openFiles, 10),
       more('processes', after.processes - before.processes, 0),
       more('timers', after.timers - before.timers, 0),

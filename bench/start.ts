@@ -44,7 +44,7 @@ export async function measureStart(): Promise<Measurement[]> {
   }
   const startBrowser = () => time(launchBareBrowser(desktop))
   try {
-    // The first start of each also creates its browser profile, so it isn't measured.
+    // The first start of each program also creates its browser profile, so it isn't measured.
     await startApplication()
     await startBrowser()
     const [application, browser] = await takeTurns(ROUNDS, startApplication, startBrowser)

@@ -9,7 +9,7 @@ import { openSourceNotices } from './open-source-notices.mjs'
 import { PACKAGES_OUTSIDE } from './packages-outside.mjs'
 import { takeLock } from './start-lock.mjs'
 
-// Tests set another NODE_ENV, but a build that they start must be the one that users get.
+// Always builds what users get, even for tests, which set another NODE_ENV.
 process.env.NODE_ENV = 'production'
 const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)))
 const tellsDetails = process.argv.includes('--details')
@@ -23,7 +23,7 @@ const isFile = file =>
     () => false,
   )
 
-/** Values for `src/shared/build-settings.ts`, as JSON. */
+/** The settings that are built into the application, as JSON: see `src/shared/build-settings.ts`. */
 const { version } = JSON.parse(await readFile(path.join(root, 'package.json'), 'utf8'))
 const buildSettings = JSON.stringify({ version, ...JSON.parse(process.env.NUV_BUILD_SETTINGS || '{}') })
 

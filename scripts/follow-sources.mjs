@@ -41,7 +41,7 @@ export function followSources(isBuilt) {
       return buildSoon()
     }
     const script = path.join(root, 'scripts/build.mjs')
-    // NODE_OPTIONS turns on source maps, and loading those of its own packages would slow down the build.
+    // Turns off the source maps of the build script itself (NODE_OPTIONS), which would slow it down.
     const options = { encoding: 'utf8', env: { ...process.env, NODE_OPTIONS: '' } }
     const { status, stdout, stderr } = spawnSync(
       process.execPath,

@@ -54,7 +54,7 @@ export async function joinLocalBackend(formerPort = '') {
     }
     await wait(20)
   }
-  // The back end that holds the lock hangs, or runs on another computer with the same home folder.
+  // Gives up: the back end that holds the lock hangs, or runs on another computer with the same home folder.
   throw noBackend('no-answer', `A local back end keeps ${folder} locked and does not answer.`)
 }
 

@@ -4,7 +4,7 @@ import { existsSync } from 'node:fs'
 import { readFile } from 'node:fs/promises'
 import path from 'node:path'
 
-/** Packages that are built into the runtime program. The application uses them, too. */
+/** Packages that the notices list as those of the runtime program. The application uses them, too. */
 const RUNTIME_PACKAGES = ['async-mutex', 'ws', 'x11', 'zod'].map(name => `node_modules/${name}`)
 
 const ARCHITECTURES = { x64: 'x86_64', arm64: 'aarch64' }
@@ -34,7 +34,7 @@ export async function openSourceNotices(root) {
     const packages = manifests.map(({ name, version, license, licenses }) => ({
       name,
       version,
-      // Older packages have a list of licences instead.
+      // Older packages name their licences in a list (`licenses`).
       license: license ?? licenses.map(({ type }) => type).join(' OR '),
     }))
     const unique = new Map(packages.map(one => [`${one.name} ${one.version}`, one]))

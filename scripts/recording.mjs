@@ -15,7 +15,7 @@ export async function readDuration(file) {
     for (let start = 12; start + 8 <= bytes.length; ) {
       const end = start + 8 + bytes.readUInt32LE(start + 4)
       chunks.set(bytes.toString('latin1', start, start + 4), bytes.subarray(start + 8, end))
-      // Chunks begin at even offsets.
+      // Skips the padding after a chunk of odd length: in WAV files, chunks begin at even offsets.
       start = end + (end % 2)
     }
   }

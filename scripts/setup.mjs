@@ -26,7 +26,7 @@ const VIRTUAL_DESKTOP = {
   pulseaudio: ['pulseaudio'],
   'dbus-daemon': ['dbus-daemon'],
 }
-/** Recordings of speech for the benchmarks. */
+/** The package with the recordings of speech that the benchmarks use. */
 const TO_MEASURE = { 'pocketsphinx-testdata': () => existsSync('/usr/share/pocketsphinx/test/data') }
 const TO_TEST = {
   mutter: ['mutter'],
@@ -87,10 +87,10 @@ function setUpSystem(needed, useful) {
   if (missingFrom(needed).length) process.exit(1)
 }
 
-/** Returns the error message, or an empty string after a success. */
+/** Installs Debian packages. Returns the error message, or an empty string after a success. */
 function installOnDebian(names) {
-  // With an outdated package list, apt would install an outdated browser. If the update fails, as without a
-  // network, the old list may still do for packages that are on this machine.
+  // Updates the package list first: with an outdated one, apt would install an outdated browser. If that
+  // fails, as without a network, the old list may still do for packages that are on this machine.
   runApt('update')
   const { status, stderr } = runApt('install', '-y', '--no-install-recommends', ...names)
   return status === 0 ? '' : stderr.trim()

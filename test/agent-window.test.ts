@@ -29,7 +29,7 @@ async function pull(page: Page, [x, y]: [number, number], [byX, byY]: [number, n
     await desktop.movePointer(left + x, top + y)
     await desktop.run('xdotool', 'mousedown', '1')
     const follows = async () => {
-      // The window manager follows only pointer movements that come after it has taken over the drag.
+      // Moves the pointer again each time: the window manager follows it only after taking over the drag.
       await desktop.movePointer(end.x - 5, end.y)
       await desktop.movePointer(end.x, end.y)
       return isDeepStrictEqual(await boundsOf(page), bounds)

@@ -116,7 +116,7 @@ test('after a crash, an interrupted turn is still there with the part that was a
     (await readFile(file, 'utf8')).includes('Once upon a time'),
   )
   await user.restartAfterCrash()
-  // The development build doesn't store the sign-in.
+  // Signs in again, since the development build doesn't store the sign-in.
   await user.signIn()
   const { items } = await user.page.evaluate(id => nuv.agentLoadConversation(id), conversationId)
   expect(contents(items)).toEqual(['Tell me a story', 'Once upon a time'])

@@ -101,7 +101,8 @@ test('Chromium accepts the application’s preferences, and outside sites can’
   const ASK = 3
   const permissions = Object.entries(known.profile!.default_content_setting_values!)
   expect(permissions.filter(([, { value }]) => value === ASK).map(([name]) => name)).toEqual([
-    // The permissions that are left need no question. Chromium refuses mass downloads before it would ask.
+    // Permissions that are still set to "ask". They need no question, and Chromium refuses mass downloads
+    // before it would ask.
     'auto_picture_in_picture',
     'automatic_downloads',
     'camera_pan_tilt_zoom',
@@ -163,7 +164,7 @@ test('Chromium doesn’t offer to save a password when the user signs in on a pa
   await screen.press('Return')
   await waitUntil('the form is gone', () => shell.run(window.page, `!document.querySelector('form')`))
   const { x, y, width } = window.bounds()
-  // Chromium would show its offer after the first key presses.
+  // Presses keys in the page: Chromium would offer to save the password after the first ones.
   for (let round = 1; round <= 20; round++) {
     await shell.run(window.page, 'keys = 0')
     await screen.press('ctrl+shift+k')

@@ -48,8 +48,8 @@ test.each(['', 'hud'])(
       <img src="data:," onerror="document.title = 'ran'">
       <script>document.title = 'ran'</script>`
       document.body.append(document.createRange().createContextualFragment(markup))
-      // Code that a test evaluates directly may call `Function`. Code in a timer runs later, and so under the
-      // page's own policy.
+      // Runs the code in a timer, and so under the page's own policy: code that a test evaluates directly may
+      // call `Function`.
       setTimeout(() => Function(`document.title = 'ran'`)())
       await fetch('http://127.0.0.1:9/secret').catch(() => {})
       for (let wait = 0; wait < 100 && refused.length < 4; wait++) {

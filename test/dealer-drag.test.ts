@@ -83,7 +83,7 @@ test('a site that is dragged to the end stays there, and all sites are live agai
   await letGo()
   await allSettled()
   expect(await order()).toEqual(['baidu', 'zhihu', 'google'])
-  // The first click may come too early, while the sites are just being restored.
+  // Clicks repeatedly, since the first click may come while the sites are just being restored.
   await waitUntil('the site has the focus', async () => {
     await clickInto(1)
     return (await dealer()).activeSourceId === 'zhihu'

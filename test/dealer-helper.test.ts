@@ -133,7 +133,7 @@ test('the context menu of a site sends selected text to the notes, and the helpe
   const { x, y } = state.panes[0]!.screenBounds!
 
   await desktop.movePointer(x + 60, y + 90)
-  // On a busy machine three clicks may come too slowly to select anything.
+  // Repeats the triple click: on a busy machine it may be too slow to select anything.
   await waitUntil('the selection arrives', async () => {
     await desktop.run('xdotool', 'click', '--repeat', '3', '1')
     await desktop.run('xdotool', 'click', '3')

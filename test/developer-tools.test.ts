@@ -23,7 +23,7 @@ test('a key shows and hides the debug window, whose page stays as it was', async
   await page.evaluate(() => document.body.setAttribute('data-mark', 'kept'))
   await toggleDebugWindow()
   await waitUntil('the debug window is hidden', async () => !(await windowInFront()).includes('Debug'))
-  // The settings suspend all hotkeys while the user records a new one.
+  // Suspends all hotkeys for a moment, as the settings do while the user records a new one.
   await user.page.evaluate(() => nuv.suspendHotkey())
   await user.page.evaluate(() => nuv.resumeHotkey())
   await toggleDebugWindow()

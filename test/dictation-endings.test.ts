@@ -51,7 +51,7 @@ test('when its browser is killed, the application restarts without taking the fo
   await user.desktop.run('pkill', '-KILL', '-P', String(user.application.pid), '-f', 'remote-debugging-pipe')
   await ended
   await waitUntil('the main window is back', hasWindow)
-  // On a busy machine, Chromium's first window has the keyboard focus for a moment.
+  // Waits for the editor: on a busy machine, Chromium's first window has the keyboard focus for a moment.
   await waitUntil('the editor has the focus', () => user.editor.hasFocus())
   // This start finds the running application and exits.
   await user.startAgain()

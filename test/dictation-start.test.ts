@@ -33,7 +33,7 @@ test('while the back end is down, the history still gets the recording of a dict
   await answerSpeechSessions({ delayMs: 3_000, status: 503 })
   await user.desktop.press(DICTATION_KEY)
   await waitUntil('the microphone is open', async () => (await sessionState()) === 'starting')
-  // The error may appear and disappear while the user is still speaking.
+  // Looks for the error while the user is still speaking, since it may appear and disappear before the end.
   const [notice] = await Promise.all([user.notice('error'), say('nobody listens')])
   expect(notice).toMatchObject({ category: expect.any(String) })
   await waitUntil('the history has it', async () => {

@@ -97,7 +97,7 @@ test('the list of contacts stays in view below a long dictionary while the user 
     user.page.$$eval('.contacts-names__all li', names => names.length === 1),
   )
   const isFieldInSight = await user.page.evaluate(async () => {
-    // The page would render more terms in the next frames.
+    // Waits ten frames, in which the page would render more terms and move the field out of view.
     for (let picture = 0; picture < 10; picture++) await new Promise(requestAnimationFrame)
     return document.activeElement!.getBoundingClientRect().bottom < innerHeight
   })

@@ -58,7 +58,7 @@ async function dictateNote(text: string): Promise<void> {
   await user.finish('Left')
 }
 
-/** Waits for this state of the next speech session. `null`: none is prepared, since the channel is open. */
+/** Waits for this state of the next speech session. `null`: the persistent speech channel replaces it. */
 async function nextSpeechSessionIs(phase: 'server-ready' | null): Promise<void> {
   await waitUntil(`the next speech session is ${phase}`, async () => {
     const { warmSession } = await user.snapshot()

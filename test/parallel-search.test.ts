@@ -79,7 +79,7 @@ test('sources can be chosen and sorted by mouse or keyboard, separately for each
   await user.page.locator('#settings-tab-dealer').click()
   await user.page.locator('[data-card=google]').wait()
   await user.page.focus('[data-card=google] [aria-label="Remove source"]')
-  // The focus moves with the source, so the second key press adds it again, now as the last one.
+  // The first key press removes Google, and the focus moves with it. The second one adds it at the end.
   for (const key of ['Enter', 'Enter'] as const) await user.page.keyboard.press(key)
   await expect.poll(searched).toBe('baidu sogou google')
   await clickIn('sogou', 'Remove source')
@@ -102,7 +102,7 @@ test('sources can be chosen and sorted by mouse or keyboard, separately for each
   await page.mouse.move(from!.x, from!.y)
   await page.mouse.down()
   await page.mouse.move(to!.x, to!.y, { steps: 8 })
-  // Wait until the other sources have made room.
+  // Waits until the other sources have made room for the one that is dragged.
   await page.locator('[data-card=perplexity][style*=translate3d]').wait()
   await page.mouse.up()
   await expect.poll(searched).toBe('chatgpt perplexity google grok gemini')

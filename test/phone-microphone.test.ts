@@ -14,7 +14,7 @@ beforeAll(async () => {
   user = await DictatingUser.start()
   await user.page.locator('::-p-aria([name="Settings"][role="button"])').click()
   await user.page.locator('#settings-tab-phone').click()
-  // The settings don't offer phones as microphones, since the phone application can't be downloaded.
+  // Turns the phone microphone on by a request: without a phone application, the settings have no switch.
   await user.page.evaluate(async () => {
     const { settings } = await nuv.getSnapshot()
     await nuv.saveSettings({ ...settings, phoneMic: { ...settings.phoneMic, enabled: true } })

@@ -45,7 +45,7 @@ afterAll(async () => {
 })
 
 test('the application in the package takes a dictation with its own back end and speech model', async () => {
-  // An option that a session sets for other Node programs must not affect the application.
+  // Sets an option that a session may have for other Node programs: it must not affect the application.
   const environment = { NODE_OPTIONS: '--require=/nowhere.js' }
   const application = await RunningApplication.start(desktop, { program, environment })
   const page = await application.page()
@@ -72,7 +72,7 @@ test('an older version, on another Node, starts the signed update in its place',
   const installed = path.join(folder, 'usr/lib/nuvra')
   const manifest = JSON.parse(await readFile(path.join(installed, 'package.json'), 'utf8'))
   await writeFile(path.join(installed, 'package.json'), JSON.stringify({ ...manifest, version: '0.9.0' }))
-  // Deleted, not overwritten: the back end of the last test may still run on this Node to save its data.
+  // Deletes the package's Node instead of overwriting it: the last test's back end may still run on it.
   await rm(path.join(installed, 'node'))
   await symlink(process.execPath, path.join(installed, 'node'))
 

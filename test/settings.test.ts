@@ -55,7 +55,7 @@ test('theme, language and hotkeys are saved, and a key that another hotkey uses 
   await see('全局快捷键')
 
   await user.application.quit()
-  // Users can also delete the login item outside the application, in the settings of their desktop.
+  // Deletes the login item outside the application, as users can do in the settings of their desktop.
   rmSync(loginItem())
   await user.startAgain()
   await openSettings()

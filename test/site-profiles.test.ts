@@ -75,7 +75,7 @@ async function start(): Promise<void> {
 interface Visit {
   page: WebPage
   view: View
-  /** The requests that the server has received. */
+  /** Addresses that the page has requested from the test's server. */
   requests: string[]
   close(): void
 }
@@ -147,7 +147,7 @@ test('a site can neither open nor close a window by itself', async () => {
   await expect.poll(() => asked).toContain('/tried')
   await page.drawn()
   expect([wishes, page.isDestroyed()]).toEqual([[], false])
-  // A script that the application runs in the page doesn't count as a click, either.
+  // The script that the application has run in the page doesn't count as a click of the user, either.
   expect(await page.run('navigator.userActivation.hasBeenActive')).toBe(false)
 })
 

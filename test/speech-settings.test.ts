@@ -104,7 +104,7 @@ test('when the chosen microphone is unplugged, the system’s default takes its 
   await click('Test microphone')
   await expect.poll(loudness).toBe(3)
   await click('Stop test')
-  // The speech session that is then prepared for the next dictation belongs to the headset.
+  // Dictates once, so that the speech session for the next dictation is prepared with the headset.
   await user.editor.focus()
   await user.desktop.press('ctrl+a', 'Delete')
   await user.beginToSpeak('with the headset')

@@ -23,7 +23,7 @@ afterAll(async () => {
 /** Opens a window as large as the screen, to which the tests add several pages. */
 async function openStage(): Promise<AppWindow> {
   const stage = await shell.open({ x: 0, y: 0, width: 1280, height: 800, frame: false })
-  // Chromium shows a page without any content only after a long delay.
+  // Adds a word to the page, because Chromium shows a page without any content only after a long delay.
   await shell.run(stage.page, `document.body.append('a stage')`)
   stage.show()
   await waitUntil('the window has the focus', () => stage.isFocused())
@@ -81,7 +81,7 @@ test('keys go to the view that the user has clicked, wherever the pointer is, ev
 
 test('the page of a window fills the window, even when it opens while Chromium is starting', async () => {
   const display = screen.environment.DISPLAY
-  // Chromium fails only sometimes, so start it several times.
+  // Starts Chromium four times, because the fault that this test looks for appears only sometimes.
   const shells = await Promise.all([1, 2, 3, 4].map(() => TestShell.start({ display })))
   const sizes = shells.map(async shell => {
     const { page } = await shell.open({ width: 1000, height: 600, frame: false, show: true })

@@ -95,7 +95,7 @@ test('on Wayland, permission is requested when the user wants that, and dictatio
   await openEditor()
   await dictate('we meet at three')
   await editorHolds('We meet at three.')
-  // Pressed alone, Shift would switch Chinese input methods to English.
+  // The application never presses Shift alone, which would switch Chinese input methods to English.
   expect(portals!.pressed).not.toContain(symbolOf('LeftShift'))
   expect((await snapshot()).history[0]).toMatchObject({ target: { processName: 'mousepad' } })
 

@@ -39,7 +39,7 @@ beforeAll(async () => {
 })
 afterAll(async () => {
   hideHud()
-  // The HUD's window refuses to close unless the application is quitting.
+  // Says that the application is quitting: otherwise the HUD's window refuses to close.
   markAppQuitting('end of test')
   await shell?.stop()
   await screen.stop()

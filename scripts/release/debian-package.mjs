@@ -20,11 +20,11 @@ const DEPENDENCIES = [
 const RECOMMENDATIONS = [
   'pipewire-pulse | pulseaudio',
   'fonts-noto-cjk',
-  // Needed on Wayland desktops only; a system with an X server already satisfies the alternative. The desktop
-  // portal isn't listed, since each desktop brings its own: naming one would install all of GNOME on systems
-  // without a portal.
+  // Xwayland is needed on Wayland desktops only; a system with an X server already satisfies the alternative.
+  // The desktop portal isn't listed, since each desktop brings its own: naming one would install all of GNOME
+  // on systems without a portal.
   'xwayland | xserver-xorg-core',
-  // On Plasma with Wayland, the application reads the clipboard through this package.
+  // On Plasma with Wayland, the application reads the clipboard through `wl-clipboard`.
   'wl-clipboard | xserver-xorg-core',
 ]
 

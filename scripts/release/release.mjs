@@ -52,7 +52,7 @@ try {
     await makeUpdate({ application, target: updates, version, system, key, signedLine })
     console.log(`Update, to be copied to /releases on the update host: ${path.relative(root, updates)}`)
   }
-  // Run both at once, since each spends a while compressing.
+  // Packs the Debian package and the update at the same time, since each spends a while compressing.
   await Promise.all([writePackage(), writeUpdate()])
 } finally {
   await rm(folder, { recursive: true })

@@ -36,6 +36,6 @@ export async function makeUpdate({ application, target, version, system, key, si
     release_notes: '',
   }
   await writeFile(path.join(target, 'feed.json'), JSON.stringify(feed))
-  // Applications on every system but Windows look up the version for "macos".
+  // Lists the version under "macos", where applications on every system but Windows look it up.
   await writeFile(path.join(target, 'version-meta.json'), JSON.stringify({ platforms: { macos: newest } }))
 }

@@ -31,7 +31,7 @@ Object.assign(globalThis, {
       return () => {}
     },
     onEagerTheme: () => () => {},
-    // Like the main process, sends the new snapshot before it answers the request.
+    // Selects a note. Like the main process, sends the new snapshot before it answers the request.
     async selectCapsuleNote(selectedNoteId: string) {
       await new Promise(resolve => setTimeout(resolve, 20))
       show({ ...newest, capsule: { ...newest.capsule, selectedNoteId } })

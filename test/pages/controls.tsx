@@ -43,7 +43,7 @@ function SizeSelect() {
   )
 }
 
-/** Throws an error while it renders once its button was pressed, until the user retries. */
+/** A view that fails to render after a click on its button, until the user retries. */
 function FragileView() {
   const [isBold, setBold] = useState(false)
   if (isBold) throw new Error('It is broken.')
@@ -80,7 +80,7 @@ function Controls() {
       />
       <PlainButton
         data-menu-button
-        // On a machine without fonts the text has no size, and the test couldn't click the button.
+        // Lets the test click the button on a machine without fonts, where its text has no size.
         style={{ minWidth: 20, minHeight: 20 }}
         onClick={event => menu.openFromElement(event.currentTarget, entries)}
       >

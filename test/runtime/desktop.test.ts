@@ -232,7 +232,7 @@ test('the selection is read from the focused application, and only while it exis
   expect([marked, await read()]).toMatchObject([true, { isEmpty: true }])
   await terminal.close()
 
-  // Browsers go on offering a selected text after the selection is gone, so it doesn't count by itself.
+  // Text that a program offers as selected isn't enough: browsers still offer it when nothing is selected.
   await new X11Clipboard(connection, 'PRIMARY').write(toClipboardContents({ text: 'of another program' }))
   expect(await read()).toMatchObject({ isEmpty: true })
 })
@@ -317,7 +317,7 @@ describe('hotkeys', () => {
 
   test('can be a single modifier key, which still types capital letters', async () => {
     await register('capsule', 'RightShift')
-    // xdotool would press the left key as well if it were given the name.
+    // Key code of the right Shift key. Given the name of the key, xdotool would press the left one as well.
     const key = '62'
     await desktop.press(key)
     expect((await program.told('hotkey-released')).duration_ms).toBeGreaterThanOrEqual(0)

@@ -128,7 +128,7 @@ describe('a dictation', () => {
       code: 'connection_lost',
       category: 'connection',
     })
-    // Events arrive on another channel than answers, and possibly later.
+    // Waits for the event, which arrives on another channel than the answer, and possibly later.
     await program.told('ws-close', { sid: id })
     expect(milestones().slice(-2)).toEqual(['stop-sent', 'ws-close'])
     expect(await readdir(path.join(userData, 'recordings'))).toContain(`${id}.wav`)

@@ -78,7 +78,7 @@ export class DealerSites {
     const isChat = CHAT_FIELDS[id] !== undefined && pathname !== '/asked'
     if (!isHome && !isChat) this.#asked.push({ site: id, question: question || lastPart(pathname) })
     response.setHeader('Content-Type', 'text/html; charset=utf-8')
-    // The real sites have a policy as strict as this.
+    // A content security policy as strict as those of the real sites.
     response.setHeader('Content-Security-Policy', "connect-src 'self'; frame-src 'self'; form-action 'self'")
     if (isHome) response.end(page(id, searchHome(question)))
     else if (isChat) response.end(page(id, chat(id, question)))

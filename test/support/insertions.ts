@@ -87,7 +87,7 @@ async function copySomething(round: number, clipboard: X11Clipboard, field: Fiel
   if (turn === undefined && field.copy) {
     await field.copy()
     await waitUntil('the application has copied its text', async () => !(await clipboard.isOurs()))
-    // An office program generates its HTML anew for each request, with different details.
+    // Only the text has to be restored: office programs generate their HTML anew, with different details.
     return ['UTF8_STRING']
   }
   return FORMATS

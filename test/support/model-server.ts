@@ -19,14 +19,14 @@ export type ModelReply = {
   text?: string
   /** Arguments that are a string are sent unchanged, even when they are incomplete JSON. */
   toolCalls?: { name: string; arguments: object | string }[]
-  /** `null` to end the connection before the answer is complete. */
+  /** The reason that the server gives for the end. `null` breaks the connection before that. */
   ending?: 'stop' | 'length' | 'tool_calls' | null
   /**
    * Number of tokens that the server reports to have read. A lower number than the question has means that
    * the server has left out a part.
    */
   readTokens?: number
-  /** Sends nothing more after the text, and never ends the answer. */
+  /** The server sends nothing more after the text, and never ends the answer. */
   hangs?: boolean
   /** Pause before each piece of the text. */
   pauseMs?: number

@@ -65,7 +65,7 @@ export class SourcePage {
       if (called !== binding) return
       const [call, args] = JSON.parse(payload) as [number, never[]]
       const answered = JSON.stringify(await answer(...args))
-      // When the page was closed in the meantime, it needs no answer, and sending one fails.
+      // Ignores a failure to answer: the page was closed in the meantime.
       await this.evaluate(`${name}.settle(${call}, ${answered})`).catch(() => {})
     })
   }
@@ -84,7 +84,7 @@ export class SourcePage {
 
   private async stroke(key: keyof typeof KEY_CODES, times: number): Promise<void> {
     const stroke = { key, code: key, windowsVirtualKeyCode: KEY_CODES[key] }
-    // A button reacts to the character of the Enter key, not to the key itself.
+    // Sends the character of the Enter key, too, since buttons react to that and not to the key itself.
     const text = key === 'Enter' ? '\r' : undefined
     for (let time = 0; time < times; time++) {
       const autoRepeat = time > 0

@@ -64,7 +64,7 @@ export class TestShell {
       },
       ({ popUps }) => systemWithin(userData, display, popUps),
     )
-    // Closing the last window would otherwise end the test.
+    // Keeps the desktop layer running when a test closes the last window.
     this.desktop.app.onLastWindowClosed(() => {})
     this.desktop.messages.on('ran', (_page, ran) => {
       const { id, ...result } = ran as { id: number; value?: unknown; error?: string }
@@ -127,7 +127,7 @@ export class TestShell {
   }
 }
 
-/** The system services that windows need. All others are missing. */
+/** Simulates the system services that windows need. All others are missing. */
 function systemWithin(
   userData: string,
   xDisplay: string | null,

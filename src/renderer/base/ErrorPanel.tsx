@@ -5,7 +5,7 @@ import './ErrorPanel.css'
 interface ErrorPanelProps {
   kicker: string
   heading: string
-  /** A second line under the heading in another language, for users who can't read the first. */
+  /** The heading in another language, for users who can't read the first one. */
   subheading?: string
   message: string
 }

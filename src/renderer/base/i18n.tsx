@@ -20,7 +20,7 @@ export const systemLanguage = () => uiLanguageOfLocale(navigator.language)
 const LanguageContext = createContext<ResolvedUiLanguage | null>(null)
 
 export function I18nProvider({ language, children }: { language: ResolvedUiLanguage; children: ReactNode }) {
-  // Screen readers select their voice by `lang`, and fonts the regional shapes of Chinese characters.
+  // Sets `lang`, by which screen readers select a voice, and fonts the regional shapes of Chinese characters.
   useEffect(() => {
     document.documentElement.lang = DATE_LOCALES[language]
   }, [language])

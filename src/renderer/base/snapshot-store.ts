@@ -5,7 +5,7 @@ export class SnapshotStore {
   #newest: AppSnapshot | null = null
   readonly #listeners = new Set<() => void>()
 
-  /** `null` until the first snapshot has arrived. */
+  /** The latest snapshot, or `null` until the first one has arrived. */
   read = (): AppSnapshot | null => this.#newest
 
   subscribe = (listener: () => void): (() => void) => {

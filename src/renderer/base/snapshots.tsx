@@ -23,7 +23,7 @@ export const SnapshotProvider = SnapshotContext.Provider
 interface SnapshotGateProps {
   /** The error that is shown if the first snapshot can't be loaded. */
   failureText: string
-  /** Gets each snapshot before the components do. Returns false if the snapshot must not be shown. */
+  /** Called with each snapshot before components get it. Returns false if the snapshot must not be shown. */
   applySnapshot?: (snapshot: AppSnapshot) => boolean
   children: ReactNode
 }

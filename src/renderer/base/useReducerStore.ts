@@ -3,7 +3,7 @@ import { useState, useSyncExternalStore } from 'react'
 export interface ReducerStore<State, Action> {
   read: () => State
   subscribe: (listener: () => void) => () => void
-  /** Returns false if the reducer refused the action: the state is unchanged, and the page starts no task. */
+  /** Sends the reducer an action. Returns false if the reducer refuses it: then the page starts no task. */
   send: (action: Action) => boolean
 }
 

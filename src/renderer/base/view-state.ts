@@ -4,12 +4,12 @@ const ShownContext = createContext(true)
 const CreationContext = createContext(0)
 const RequestedTabContext = createContext<{ settingsTab?: string }>({})
 
-/** With these, the main window tells each view whether it is shown, and what the user requests of it. */
+/** React contexts: the main window tells each view whether it is shown, and what the user requests of it. */
 export const ViewShownProvider = ShownContext.Provider
 export const ViewCreationProvider = CreationContext.Provider
 export const RequestedTabProvider = RequestedTabContext.Provider
 
-/** False while another view is shown. A view that keeps working while it is hidden then closes its menus. */
+/** False while the main window shows another view: a view that keeps working then closes its menus. */
 export function useIsViewShown(): boolean {
   return useContext(ShownContext)
 }

@@ -30,7 +30,7 @@ function PairedDevice({ device, hasIcon }: { device: PhoneMicDeviceView; hasIcon
   const { deviceId, kind, name } = device
   const isWatch = kind === 'watch'
   const [isRemoving, setRemoving] = useState(false)
-  /** The main process asks the user for confirmation. */
+  /** Removes the paired device, unless the user refuses when the main process asks for confirmation. */
   async function remove() {
     setRemoving(true)
     await api.phoneMicRemoveDevice({ deviceId, name }).catch(() => {})

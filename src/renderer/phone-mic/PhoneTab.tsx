@@ -20,7 +20,7 @@ export function PhoneTab() {
   return (
     <>
       <PhoneApplication url={iphoneAppUrl} />
-      {/* Without the phone application, the switch is there only while it is on, to turn it off. */}
+      {/* Without the phone application, the panel only serves to turn the phone microphone off. */}
       {(iphoneAppUrl || enabled) && <PhoneMicSettingsPanel phoneMic={phoneMic} hasWatches={hasWatches} />}
       {devices.length > 0 && <PairedDevices devices={devices} hasWatches={hasWatches} />}
     </>

@@ -13,7 +13,7 @@ export type PairingAction =
 
 export const NO_PAIRING: PairingState = { status: 'loading', requestId: 0 }
 
-/** Ignores responses to any request but the latest one. */
+/** Ignores responses to any request for a pairing code but the latest one. */
 export function pairingReducer(state: PairingState, action: PairingAction): PairingState {
   const { type, requestId } = action
   if (type === 'load') return { status: 'loading', requestId }

@@ -13,7 +13,7 @@ import './SettingsView.css'
 
 export interface SettingsTab {
   id: string
-  /** Translation key, like the subtitle. */
+  /** The tab's name as a translation key. The subtitle is one, too. */
   label: string
   subtitle: string
   icon: LucideIcon

@@ -49,7 +49,7 @@ function Screens() {
   const draft = useSettingsDraft()
   const [logoutReason, clearLogoutReason] = useForcedLogout()
   const isUpdateRequired = useSnapshot(({ update }) => update.updateRequired)
-  // Deferred: after the sign-in, the last screen stays until the first view is ready, without a spinner.
+  // Keeps the sign-in or set-up on the screen until the first view is ready, without a spinner.
   const isSignedIn = useDeferredValue(useSnapshot(({ auth }) => auth.status === 'authenticated'))
   const isUnprepared = useDeferredValue(useSettings(needsSetup))
   const isAskedByDesktop = useSnapshot(({ permissions }) => permissions.isAskedByDesktop)

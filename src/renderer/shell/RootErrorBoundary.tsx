@@ -16,7 +16,7 @@ export class RootErrorBoundary extends Component<{ children: ReactNode }, RootEr
   }
 
   override componentDidCatch(error: unknown): void {
-    // Reported like an uncaught error, which gets it into the log.
+    // Reports the failure to render like an uncaught error, which gets it into the log.
     reportError(error)
   }
 

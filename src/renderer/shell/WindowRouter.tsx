@@ -13,7 +13,7 @@ const ROOTS: [word: string, load: LoadRoot][] = [
   ['', () => import('./MainApp')],
 ]
 
-// Loading starts now: the browser may paint an empty page before the first render, which would delay it.
+// Loads the window's code now: the first render may come late, after the browser has painted an empty page.
 const root = ROOTS.find(([word]) => location.hash.includes(word))![1]()
 // The first render waits for the font: replacing a fallback font would move everything a moment later.
 const letters = document.fonts.load('1em "Geist Variable"', 'A').catch(() => {})

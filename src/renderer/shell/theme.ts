@@ -40,7 +40,7 @@ function followTheme(preference: ThemePreference, show: (theme: Theme) => void):
 export function useThemePreference(preference: ThemePreference): void {
   const api = useDesktopApi()
   useEffect(() => followTheme(preference, showTheme), [preference])
-  // This event brings a new theme earlier than the next snapshot does.
+  // Applies a new theme at once: this event comes earlier than the next snapshot.
   useEffect(() => api.onEagerTheme((next = 'system') => followTheme(next, showTheme)()), [api])
 }
 

@@ -6,7 +6,7 @@ import { VIEWS, type ViewId } from './views'
 const VIEW_IDS = VIEWS.map(({ id }) => id)
 
 interface FrameNavigation {
-  /** A new object for each request, even if the view stays the same. */
+  /** The view that was requested last. Each request is a new object, even for the same view. */
   destination: Destination
   show: (destination: Destination) => void
   /** How many times the user has requested a new item, by view. */

@@ -12,7 +12,7 @@ import { ViewCode } from '../base/LoadedView'
 import { NotesScreen } from './NotesScreen'
 
 interface View {
-  /** Translation key. */
+  /** Translation key of the view's name. */
   label: string
   icon: LucideIcon
   /** Loads the view's code when the view is first shown or hovered. */
@@ -25,9 +25,9 @@ const ENTRIES = {
   notes: {
     label: '笔记',
     icon: NotebookPen,
-    // Already loaded together with the main window.
+    // The code of the notes is already loaded together with the main window.
     load: async () => ({ default: NotesScreen }),
-    // While another view is shown, notes are still being saved, and AI continues to edit them.
+    // Keeps working while another view is shown: notes are still being saved, and AI continues to edit them.
     worksWhileHidden: true,
   },
   phrases: {

@@ -4,13 +4,13 @@ import { type FigureTexts, formatCompactCount, formatDurationParts, type ValuePa
 export interface Figure {
   label: string
   parts: ValuePart[]
-  /** The exact number, or how the figure was calculated. */
+  /** The figure's tooltip: the exact number, or how the figure was calculated. */
   hint?: string
 }
 
 type Totals = Omit<DictationStats, 'daily' | 'timezone' | 'startDate' | 'endDate'>
 
-/** Shown while no statistics are known. */
+/** Totals that are shown while no statistics are known. */
 export const NO_TOTALS: Totals = {
   totalWords: 0,
   totalAudioMs: 0,
@@ -24,7 +24,7 @@ export const NO_TOTALS: Totals = {
   longestStreakDays: 0,
 }
 
-/** Words dictated, time saved, speed, and total time. */
+/** The main figures: words dictated, time saved, speed, and total time. */
 export function keyFigures(totals: Totals, { t, language, dateLocale }: FigureTexts): Figure[] {
   const { totalWords, savedTimeSec, baselineTypingWpm, averageWpm, totalAudioMs, totalSessions } = totals
   const wordsUnit = language === 'zh' ? '字' : 'words'

@@ -45,7 +45,7 @@ test('a year can be paged back to its first week', () => {
 })
 
 test.each([
-  // April begins three weeks after the first label here, and only two weeks after it in the next case.
+  // The label of April has room three weeks after that of March, but not two weeks after it (next case).
   ['2026-03-08', 'en', ['0 Mar', '3 Apr']],
   ['2026-03-15', 'en', ['0 Mar']],
   ['2026-03-08', 'zh', ['0 三月', '3 四月']],

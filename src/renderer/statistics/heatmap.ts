@@ -87,7 +87,7 @@ export function heatmapMonthLabels(
 /** Parses a date like "2026-03-05". `null` if there is no such day. */
 export function parseIsoDate(date = ''): number | null {
   const time = /^\d{4}-\d{2}-\d{2}$/.test(date) ? Date.parse(date) : Number.NaN
-  // `Date.parse` would take the 30th of February for a day in March.
+  // Refuses the 30th of February, which `Date.parse` would take for a day in March.
   return !Number.isNaN(time) && toIsoDate(time) === date ? time : null
 }
 

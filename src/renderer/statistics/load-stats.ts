@@ -2,7 +2,7 @@ import { localTimeZone, MAX_STATS_DAYS } from '#shared/statistics/records'
 import type { PageApi } from '../base/bridge/desktop-api'
 import type { StatsStore } from './stats-reducer'
 
-/** Translation key. */
+/** Translation key of the error message. */
 const LOAD_FAILED = '加载使用统计失败'
 
 /** Loads the statistics of a year. Only the response to the newest request counts. */

@@ -4,7 +4,7 @@ import { buildHeatmapWeeks, pageHeatmapWeeks } from './heatmap'
 
 export type ShareMode = 'copy' | 'save'
 
-/** `data` holds the last figures received, even while newer ones are loading or after that has failed. */
+/** `data` holds the last statistics received, even while newer ones are loading or after that has failed. */
 type StatsLoad =
   | { phase: 'idle' | 'ready'; data?: DictationStats }
   | { phase: 'loading'; data?: DictationStats; requestId: number }

@@ -1,7 +1,7 @@
 import { NOTE_COLOR_STYLES, NOTE_COLOR_TAGS, type NoteColorTag } from '#shared/notes/colors'
 import './ColorDot.css'
 
-/** Translation keys. */
+/** Translation keys of the colours' names. */
 export const NOTE_COLOR_NAMES: Record<NoteColorTag, string> = {
   blue: '蓝色',
   red: '红色',

@@ -15,7 +15,7 @@ export interface Question {
 }
 
 interface ConfirmDialogProps {
-  /** `null` closes the dialog. */
+  /** What the user is asked to confirm. `null` closes the dialog. */
   question: Question | null
   /** True while the confirmed action is running: the dialog can't be closed, and its buttons are disabled. */
   isSubmitting: boolean
@@ -35,7 +35,7 @@ export function ConfirmDialog({ question, isSubmitting, onConfirm, onCancel }: C
   useWindowEvent(
     'keydown',
     event => {
-      // Enter clicks a focused button by itself.
+      // Enter confirms, unless a button has the focus: Enter clicks that by itself.
       if (event.key !== 'Enter' || event.target instanceof HTMLButtonElement) return
       event.preventDefault()
       onConfirm()

@@ -20,7 +20,7 @@ export function ContextMenu({ state, onClose }: ContextMenuProps) {
 }
 
 interface Submenu extends Pick<ContextMenuState, 'items' | 'place'> {
-  /** The `place` of the parent menu, which identifies it: each menu that opens has a function of its own. */
+  /** Identifies the parent menu by its `place`: each menu that opens has a function of its own there. */
   parent: ContextMenuState['place']
   item: ContextMenuItem
   row: HTMLElement
@@ -58,7 +58,7 @@ function OpenMenu({ state, onClose }: { state: ContextMenuState; onClose: () => 
   })
   useWindowEvent('keydown', ({ key }) => {
     if (key !== 'Tab') return
-    // The Tab key then moves on from the element that had the focus before the menu.
+    // Gives the focus back first: the Tab key then moves on from the element that had it before the menu.
     giveFocusBack()
     onClose()
   })

@@ -42,7 +42,7 @@ export function Dialog(props: DialogProps) {
         {/* Fills the window, so that menus opened from the dialog are inside it wherever they appear. */}
         <DialogParts.Content
           className="dialog"
-          // Clicks beside the card reach the toasts and the scrim.
+          // The layer around the card takes no clicks, so that they reach the toasts and the scrim.
           style={{ pointerEvents: 'none' }}
           aria-describedby={undefined}
           onOpenAutoFocus={event => {

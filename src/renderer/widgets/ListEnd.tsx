@@ -4,7 +4,7 @@ import { type ReactNode, useEffect, useEffectEvent, useRef } from 'react'
 export function ListEnd({ onReached, children }: { onReached: () => void; children: ReactNode }) {
   const element = useRef<HTMLParagraphElement>(null)
   const reach = useEffectEvent(onReached)
-  // Observes again after every render: on a tall screen the end may still be visible below new rows.
+  // Looks for the list's end after every render: on a tall screen it may still be visible below new rows.
   useEffect(() => {
     const observer = new IntersectionObserver(
       entries => {

@@ -14,7 +14,7 @@ import './Select.css'
 interface SelectProps {
   value: string
   onChange: (value: string) => void
-  /** `<option>` elements, also in `<optgroup>`s. */
+  /** The options: `<option>` elements, also in `<optgroup>`s. */
   children: ReactNode
   className?: string
   icon?: ReactNode
@@ -120,7 +120,7 @@ export function Select({ value, onChange, children, className, icon, ariaLabel }
       <PlainButton
         className="nuv-select__trigger"
         tabIndex={-1}
-        // The combobox around the button takes the focus. After a click it then shows no focus ring.
+        // Passes the focus on to the combobox around the button, which shows no focus ring after a click.
         onFocus={() => controlRef.current?.focus()}
         onClick={isOpen ? close : open}
       >

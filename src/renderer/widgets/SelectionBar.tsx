@@ -8,7 +8,7 @@ interface SelectionBarProps {
   foundIds: string[] | null
   selected: ReadonlySet<string>
   onToggleAll: (foundIds: string[]) => void
-  /** Texts that replace the usual ones for the number of entries and the number of selected ones. */
+  /** Texts that replace the usual ones for "select all" and for the number of selected entries. */
   labels?: { all: string; selected: string }
   /** Buttons that act on the selected entries. */
   children: ReactNode

@@ -4,7 +4,7 @@ import './StagedPage.css'
 interface StagedPageProps {
   /** A demonstration of the application. Screen readers skip it, because the page's text says the same. */
   stage: ReactNode
-  /** Shown in the upper right corner of the panel, across from the icon. */
+  /** Content for the upper right corner of the form's panel, across from the application's icon. */
   corner?: ReactNode
   children: ReactNode
 }

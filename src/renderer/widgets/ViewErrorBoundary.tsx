@@ -14,7 +14,7 @@ export class ViewErrorBoundary extends Component<{ children: ReactNode }, { fail
   }
 
   override componentDidCatch(error: unknown): void {
-    // Reported like an uncaught error, which gets it into the log.
+    // Reports the failure to render like an uncaught error, which gets it into the log.
     reportError(error)
   }
 

@@ -58,7 +58,7 @@ const DAY_MS = 24 * HOUR_MS
 export function lastSeenText(lastSeenAt: string, t: Translate, dateLocale: string): string {
   const age = Date.now() - Date.parse(lastSeenAt)
   if (Number.isNaN(age)) return ''
-  // Also true of a time in the future: another computer's clock may be ahead of this one's.
+  // Times in the future count as "just now", too: another computer's clock may be ahead of this one's.
   if (age < MINUTE_MS) return t('刚刚')
   if (age < HOUR_MS) return t('{{n}} 分钟前', { n: Math.floor(age / MINUTE_MS) })
   if (age < DAY_MS) return t('{{n}} 小时前', { n: Math.floor(age / HOUR_MS) })

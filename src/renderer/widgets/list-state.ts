@@ -30,7 +30,7 @@ export type ListAction<Deed> =
 export const NO_SELECTION: ListSelection = { phase: 'off' }
 export const NOTHING_TO_CONFIRM = { phase: 'closed' } as const
 
-/** The parts of the state that an action changes. */
+/** Returns the parts of the list's state that an action changes. */
 export function changeList<Deed>(
   { query, selection, confirm, visibleCount }: ListState<Deed>,
   action: ListAction<Deed>,

@@ -21,7 +21,7 @@ test("a toast disappears after its time, but not while the stack is expanded, no
   stack.expand()
   vi.advanceTimersByTime(10_000)
   stack.collapse()
-  // The full time starts again when the stack has collapsed.
+  // After the stack has collapsed, the full time until a toast disappears starts again.
   vi.advanceTimersByTime(200 + 2999)
   expect(messages(stack)).toEqual(['usual', 'stays', 'works'])
   vi.advanceTimersByTime(1 + 200)

@@ -2,11 +2,11 @@ import type { ReactNode } from 'react'
 
 export interface ToastOptions {
   subtitle?: ReactNode
-  /** By default an "info" icon; `null` for no icon. */
+  /** The toast's icon: by default "info", `null` for none. */
   icon?: ReactNode
   iconVariant?: 'warn'
   action?: { label: string; onClick: () => void }
-  /** Percentage done; 0 while the total is unknown. */
+  /** Percentage that the toast's progress bar shows; 0 while the total is unknown. */
   progress?: number
   /** False for a toast that the user can't close. It doesn't disappear by itself either. */
   closable?: boolean
@@ -82,7 +82,7 @@ export class ToastStack {
     this.#cancelCollapse = this.#after(COLLAPSE_DELAY_MS, () => this.#set({ isExpanded: false }))
   }
 
-  /** Cancels all timers. */
+  /** Cancels all timers of the toasts and of the stack. */
   stop = (): void => {
     for (const timer of this.#timers) clearTimeout(timer)
     this.#timers.clear()

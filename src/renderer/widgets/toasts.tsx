@@ -48,7 +48,7 @@ function ToastList({ stack }: { stack: ToastStack }) {
   useLayoutEffect(() => {
     const cards = [...list.current!.children] as HTMLElement[]
     if (toasts.length > 0) setHeights(Object.fromEntries(cards.map(measuredHeight)))
-    // When a toast disappears under the pointer or the focus, no leave or blur event collapses the stack.
+    // Collapses the stack here, too: a toast that disappears causes no leave or blur event.
     if (!list.current!.matches(':hover, :focus-within')) stack.collapse()
   }, [toasts, stack])
 
@@ -58,7 +58,7 @@ function ToastList({ stack }: { stack: ToastStack }) {
     isExpanded,
   )
 
-  // Rendered even when empty: screen readers announce only what is added to an existing list.
+  // The list is rendered even when empty: screen readers announce only what is added to an existing list.
   return (
     <ol
       ref={list}

@@ -10,7 +10,7 @@ export function useBorrowedFocus(element?: RefObject<HTMLElement | null>): () =>
   useEffect(() => {
     element?.current?.focus({ preventScroll: true })
     return () => {
-      // If the focus has moved elsewhere meanwhile, it stays there.
+      // Returns the focus, unless it has moved elsewhere meanwhile.
       if (document.activeElement === document.body) previousFocus?.focus({ preventScroll: true })
     }
   }, [element, previousFocus])

@@ -43,7 +43,7 @@ export interface ContextMenuState {
 
 export function useContextMenu() {
   const [state, setState] = useState<ContextMenuState | null>(null)
-  // These functions stay the same across renders, so that memoised rows don't render again because of them.
+  // The menu's functions stay the same across renders, so that memoised rows don't render again.
   const [controls] = useState(() => {
     /** Makes a function that opens a menu at a button, or closes it if that button has already opened it. */
     const openerOf =

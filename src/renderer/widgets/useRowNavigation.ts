@@ -39,7 +39,7 @@ export function useRowNavigation<List extends HTMLElement = HTMLDivElement>() {
     if (document.activeElement === document.body) focusRow(place.current)
   })
 
-  // This object stays the same across renders, so that memoised lists don't render again because of it.
+  // Returns the same object in every render, so that memoised lists don't render again because of it.
   const [navigation] = useState({
     focusRow,
     focusCurrent: () => focusRow(place.current),
@@ -61,7 +61,7 @@ export function useRowNavigation<List extends HTMLElement = HTMLDivElement>() {
         if (target.isConnected) focused.current = null
       },
       onKeyDown(event: KeyboardEvent) {
-        // In a text field, these keys move the cursor.
+        // Leaves the keys to a text field, where they move the cursor.
         if ((event.target as Element).matches('input:not([type=checkbox])')) return
         const rows = readRows()
         const at = rows.findIndex(row => row.contains(event.target as Node))

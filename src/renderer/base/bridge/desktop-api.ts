@@ -25,7 +25,7 @@ import { flushAllDrafts } from './draft-flushers'
 export type PageBridge = (EncodedDesktopApi | DesktopApi) & Partial<SnapshotTransportApi & DraftSavingApi>
 export type PageApi = DesktopApi & Partial<DraftSavingApi> & ListArrival & { __dev?: DesktopDevApi }
 
-/** After the application has started, long lists of the snapshot arrive in parts. */
+/** Tells whether long lists of the snapshot are complete: after a start, they arrive in parts. */
 export interface ListArrival {
   hasWholeList(name: SnapshotListName): boolean
   /** `true` requests the missing parts of lists without pauses, at the expense of the user's actions. */
@@ -34,11 +34,11 @@ export interface ListArrival {
 
 const wrappers = new WeakMap<PageBridge, PageApi>()
 
-/** `null` when the page has no connection to the main process. */
+/** Returns the page's connection to the main process, or `null` when there is none. */
 export function getDesktopApi(): PageApi | null {
   const page = globalThis as { nuv?: PageBridge; __desktopBridge?: PageTransport }
   if (page.nuv) return wrapDesktopApi(page.nuv)
-  // A page that can use the desktop's message transport directly needs no bridge script.
+  // Without a bridge script, uses the desktop's message transport, if the page has direct access to it.
   return page.__desktopBridge ? wrapDesktopApi(buildDesktopApi(page.__desktopBridge)) : null
 }
 
@@ -132,7 +132,7 @@ function changeOfNoteText(
 const logAs = (what: string) => (error: unknown) =>
   console.error(`[nuv-renderer] ${what} recovery failed`, error)
 
-/** Pauses before each request for as long as the last one took: half of the time is left for the user. */
+/** Requests parts of a snapshot with pauses as long as the last request took, to leave the user time. */
 function withPauses<S extends Snapshot>(
   request: SnapshotSource<S>['requestNext'],
   isHurried = () => false,
@@ -147,7 +147,7 @@ function withPauses<S extends Snapshot>(
   }
 }
 
-/** Calls that come while `run` is still running share its result. */
+/** Wraps `run` so that calls during a run start no second one, but share its result. */
 function shared(run: () => Promise<void>): () => Promise<void> {
   let running: Promise<void> | null = null
   return () => {

@@ -32,7 +32,7 @@ export class SettingsDraft {
     this.#save = save
   }
 
-  /** `null` until the first snapshot. */
+  /** The settings with the user's unsaved edits. `null` until the first snapshot. */
   read = (): UserSettings | null => this.#draft
 
   subscribe = (listener: () => void): (() => void) => {
@@ -94,7 +94,7 @@ export class SettingsDraft {
       } catch (error) {
         if (this.#demoRevision === revision) this.#set(mergeSettings(this.#draft!, edited, before))
         this.#tellFailure(error)
-        // Saves the other pending changes.
+        // Saves the user's other edits, which are still pending.
         this.#saveAfter(SAVE_DELAY_MS)
       }
     })

@@ -18,7 +18,7 @@ export const INITIAL_WAVE: SpeakingWave = {
   columns: POSE.map(() => ({ lead: 0, echo: 0 })),
 }
 
-/** The wave `elapsedMs` later, as if the user kept speaking. */
+/** The dots of the level meter `elapsedMs` later, as if the user kept speaking. */
 export function nextSpeakingWave(
   { seconds: before, columns }: SpeakingWave,
   elapsedMs: number,

@@ -5,7 +5,7 @@ import './ShortcutCard.css'
 interface ShortcutCardProps {
   kind: IllustrationKind
   label: string
-  /** One or more `HotkeySetting`s. */
+  /** The card's settings: one or more `HotkeySetting`s. */
   children: ReactNode
 }
 

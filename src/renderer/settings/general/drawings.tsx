@@ -52,7 +52,7 @@ interface WaveProps {
   x: number
   y: number
   heights: number[]
-  /** Delay from one bar to the next, in milliseconds. */
+  /** Delay from the movement of one sound bar to that of the next, in milliseconds. */
   stagger: number
   width: number
 }
@@ -220,7 +220,7 @@ function ArrowDrawing({ at }: { at: number }) {
   )
 }
 
-/** Left edge of each pane, and the corner from which its link to the search bar grows. */
+/** Panes in the drawing of a parallel search: left edge, and where the line from the search bar begins. */
 const PANES = [
   [14, 'top right'],
   [74, 'top'],

@@ -5,7 +5,7 @@ import { Button } from '../../widgets/Button'
 import { InstalledAppMenu } from './InstalledAppMenu'
 import type { InstalledAppIcons, InstalledAppList } from './installed-apps'
 
-/** Number of rows below the visible ones whose icons are loaded in advance. */
+/** The icons of this many applications below the visible ones are loaded in advance. */
 const ICONS_AHEAD = 24
 const APP_ROW_HEIGHT = 48
 

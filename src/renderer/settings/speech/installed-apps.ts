@@ -6,7 +6,7 @@ export interface InstalledAppList {
   apps: readonly InstalledApp[]
   loading: boolean
   loadFailed: boolean
-  /** Loads the applications, but only while there are none. */
+  /** Loads the installed applications, unless some are already known. */
   load: () => Promise<void>
 }
 

@@ -23,7 +23,7 @@ export function isCleaning({ phase }: StorageTabState): boolean {
   return phase === 'cleaning_orphans' || phase === 'cleaning_all'
 }
 
-/** Ignores actions that don't fit the current phase, and responses to older requests. */
+/** Ignores actions that don't fit the storage tab's phase, and responses to older requests for the sizes. */
 export function storageTabReducer(state: StorageTabState, action: StorageTabAction): StorageTabState {
   const { phase, request, info } = state
   const isAwaited = 'request' in action && phase === 'loading' && action.request === request

@@ -15,7 +15,7 @@ export default function AgentWindowRoot() {
   )
 }
 
-/** Used when the first snapshot can't be loaded. The next change brings a complete one. */
+/** Stands in for the first snapshot if that can't be loaded. The next change brings a complete one. */
 const unknownSnapshot = (): AgentWindowSnapshot => ({
   uiLocale: { systemLocale: navigator.language, resolved: systemLanguage() },
   conversationId: null,

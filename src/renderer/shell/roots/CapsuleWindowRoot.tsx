@@ -23,7 +23,7 @@ function CapsuleSnapshotGate() {
   const [snapshot, setSnapshot] = useState<CapsuleWindowSnapshot | null>(null)
   const source = { read: api.getCapsuleSnapshot, follow: api.onCapsuleSnapshot }
   const error = useSnapshotSource(source, '无法加载快速笔记窗口。', next => {
-    // Rendered synchronously, because the next key press has to act on the state that this snapshot brings.
+    // Renders each snapshot synchronously, because the next key press has to act on the state that it brings.
     flushSync(() => setSnapshot(shown => (deepEqual(shown, next) ? shown : next)))
   })
 

@@ -36,7 +36,7 @@ function useReportPanePainted(): void {
   const token = useSnapshot(({ dealer }) => (dealer.liftedSourceId ? 0 : (dealer.settleHandoffToken ?? 0)))
   useEffect(() => {
     if (token <= answered.current) return
-    // A frame is visible on the screen only when the next one begins.
+    // Waits for a second frame, since the first is visible on the screen only when that one begins.
     let frame = requestAnimationFrame(() => {
       frame = requestAnimationFrame(() => {
         answered.current = token

@@ -13,7 +13,7 @@ const GRID_WIDTH = LEFT + WIDTH - MARGIN - GRID_LEFT
 const GAP = 4
 const LARGEST_CELL = 23
 const CELL_RADIUS = 4
-/** Distance from the grid down to the text of the legend. */
+/** Distance from the heat map down to the text of its legend. */
 const LEGEND_DROP = 46
 const WEEKDAYS = [...'SMTWTFS']
 const SWATCH = { size: 11, step: 15, radius: 2 }

@@ -3,7 +3,7 @@ import type { ValuePart } from '../format'
 export type Drawing = CanvasRenderingContext2D
 
 interface TextStyle {
-  /** Weight and size in pixels, as in "600 22". */
+  /** The font's weight, and its size in pixels, as in "600 22". */
   font: string
   colour: string
 }

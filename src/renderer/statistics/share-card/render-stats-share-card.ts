@@ -15,7 +15,7 @@ interface StatsShareCard {
   dark: boolean
 }
 
-/** Makes the picture sharp on high-resolution displays, too. */
+/** The picture has twice the size of the card, which makes it sharp on high-resolution displays, too. */
 const SCALE = 2
 const WIDTH = 720
 const MARGIN = 40

@@ -6,9 +6,9 @@ import type { ShareMode, StatsStore } from '../stats-reducer'
 interface ShareServices {
   api: Pick<PageApi, 'copyStatsImage' | 'saveStatsImage'>
   store: StatsStore
-  /** Returns a PNG in a data URL, or `undefined` if drawing fails. */
+  /** Draws the statistics card. Returns a PNG in a data URL, or `undefined` if that fails. */
   drawCard: (stats: DictationStats, weeks: HeatmapWeek[]) => string | undefined
-  /** `text` is a translation key. */
+  /** Shows the user a message. `text` is its translation key. */
   showToast: (text: string) => void
 }
 
@@ -31,6 +31,6 @@ export async function shareStatsCard(mode: ShareMode, { api, store, drawCard, sh
     console.error('[nuv-renderer] share stats card failed', error)
     return FAILED
   })
-  // If the user has left the page meanwhile, the store refuses the action, and no message appears.
+  // Tells the user the outcome, unless they have left the page: then the store refuses the action.
   if (store.send({ type: 'end_share', requestId }) && outcome) showToast(outcome)
 }

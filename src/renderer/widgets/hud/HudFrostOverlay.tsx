@@ -10,7 +10,7 @@ let builtPattern: FrostPattern | undefined
 const frostPattern = () => (builtPattern ??= buildFrostPattern(SEED))
 
 export interface HudFrostOverlayProps {
-  /** Each new value lets the frost grow again from the start. */
+  /** Each new value lets the frost on the HUD's pill grow again from the start. */
   cycleKey?: unknown
   active?: boolean
   backingScale?: number

@@ -8,7 +8,7 @@ export function HudSpacer() {
   return <span className="hud-side" aria-hidden />
 }
 
-/** Ends the dictation like the second press of the hotkey: its text is kept. */
+/** A button that ends the dictation like the second press of the hotkey: its text is kept. */
 export function HudStopButton() {
   const api = useDesktopApi()
   const { t } = useI18n()
@@ -31,7 +31,7 @@ export function HudStopPreview() {
   )
 }
 
-/** Replaces the stop button after the recording, or when only the page that started a dictation stops it. */
+/** The stop icon without a button: the recording is over, or only the page that started it can stop it. */
 export function HudStopIcon() {
   return (
     <span className="hud-side" aria-hidden>

@@ -6,7 +6,7 @@ const RETRACTION_MS = 380
 
 interface HudTrayProps {
   isActive: boolean
-  /** `null` when there is nothing to show: the tray slides back under the pill with its last content. */
+  /** The tray's content. With `null`, the tray slides back under the pill with its last content. */
   children: ReactNode
 }
 

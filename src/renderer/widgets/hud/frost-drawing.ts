@@ -1,7 +1,7 @@
 import { FROST_HEIGHT, type FrostPattern } from './frost-pattern'
 
 export interface FrostArea {
-  /** Size of the pill in CSS pixels. */
+  /** Size of the HUD's pill in CSS pixels. */
   width: number
   height: number
   /** Canvas pixels per CSS pixel. */
@@ -15,7 +15,7 @@ const easeOut = (progress: number) => 1 - (1 - progress) ** 3
 const part = (time: number, start: number, duration: number) =>
   Math.min(1, Math.max(0, (time - start) / duration))
 
-/** Draws the frost as it looks `time` seconds after it began to grow. */
+/** Draws the frost on the HUD's pill as it looks `time` seconds after it began to grow. */
 export function drawFrost(canvas: Canvas, pattern: FrostPattern, area: FrostArea, time: number): void {
   const { width, height, scale } = area
   const stretch = height / FROST_HEIGHT

@@ -24,7 +24,7 @@ interface Needle {
   duration: number
 }
 
-/** A small square or disc. */
+/** A small square or disc of frost. */
 interface Speck {
   anchor: Anchor
   x: number
@@ -48,7 +48,7 @@ interface Haze {
 
 export interface FrostPattern {
   needles: Needle[]
-  /** Specks at the ends of needles. */
+  /** Specks of frost at the ends of the needles. */
   tips: Speck[]
   grains: Speck[]
   haze: Haze[]

@@ -22,7 +22,7 @@ export interface WaveColumn {
 }
 
 export interface LevelWave {
-  /** Follows the measured level: quickly when it rises, slowly when it falls. */
+  /** The level that the dots show follows the measured one: quickly when it rises, slowly when it falls. */
   level: number
   time: number
   columns: WaveColumn[]
@@ -42,7 +42,7 @@ export function shapedLevel(level: number): number {
   return Math.min(1, onset ** 2 * (3 - 2 * onset) * strength ** 0.65)
 }
 
-/** The wave `elapsedMs` later. */
+/** The dots of the level meter `elapsedMs` later. `target` is the level measured last. */
 export function nextWave(
   wave: LevelWave,
   target: number,
