@@ -80,8 +80,8 @@ const companions = createServer(companion => {
   companion.on('error', () => {}).resume()
   companion.on('close', () => companions.getConnections((_, count) => count || end()))
   companion.write(String(backend.port))
-  // The application asks for news by sending something. The first one to ask learns of a damaged data file
-  // and tells its user.
+  // An application that sends anything is told of each failure in the back end. The first one also learns
+  // that the data file was damaged, and tells its user.
   companion.once('data', () => {
     const tell = (news: LocalBackendNews) => companion.write(`\n${JSON.stringify(news)}`)
     if (damagedFile) tell({ damagedFile })
@@ -93,6 +93,6 @@ const companions = createServer(companion => {
   })
 })
 const door = path.join(folder, 'backend.sock')
-// A back end that was killed has left its socket file behind.
+// Delete the socket file that a killed back end has left behind.
 await rm(door, { force: true }).catch(giveUp)
 companions.on('error', giveUp).listen(door)

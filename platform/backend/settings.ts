@@ -21,7 +21,7 @@ export type BackendSettings = {
   warmClaimSeconds: number
   offersChannel: boolean
   offersScenes: boolean
-  /** Ids of speech scenes that are no longer offered. */
+  /** Ids of speech scenes (subjects of dictations, such as medicine) that are no longer offered. */
   withdrawnScenes: string[]
   phraseLimit: number
   /** The newest version of the application. `null` makes the application ask the update host instead. */

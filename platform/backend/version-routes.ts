@@ -9,7 +9,7 @@ export function versionRoutes(settings: BackendSettings): Routes {
   return {
     'GET /v1/version/check': ({ query }) => {
       const { release } = settings
-      // This back end came with the application and knows no newer version; the update host does.
+      // Make the application ask the update host: this back end came with it and knows no newer version.
       if (!release) throw new Refusal(404, 'unknown_release', 'Ask the update host.')
       const current = query.get('current_version') ?? ''
       const isNewer = isLower(current, release.latest_version)

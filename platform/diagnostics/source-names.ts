@@ -47,7 +47,7 @@ function sourcesIn(file: string): Source[] {
       return name ? [{ name, line: index + 1 }] : []
     })
   } catch {
-    // An update has replaced the bundle while the program was running.
+    // Name no source files if an update has replaced the bundle while the program was running.
     return []
   }
 }

@@ -44,7 +44,7 @@ export function followLocalBackend(tell: (news: LocalBackendNews) => unknown): v
       line
         .on('error', () => {})
         .on('close', () => {
-          // The back end is gone: any program that answers on its port now is another one.
+          // Forget the port of a back end that has ended: another program may answer there now.
           if (isJoined) port = null
           joined = null
           resolve()

@@ -67,7 +67,7 @@ function listOwners(): Promise<Owners> {
 }
 
 async function readOwners(): Promise<Owners> {
-  // The file for IPv6 doesn't exist on a computer without IPv6.
+  // Ignore a missing list of connections: on a computer without IPv6, there is no `tcp6`.
   const lists = await Promise.all(
     ['tcp', 'tcp6'].map(name => readFile(`/proc/net/${name}`, 'latin1').catch(() => '')),
   )

@@ -48,7 +48,7 @@ export class Accounts {
     this.requireFree(email)
     const passwordHash = await hashPassword(password)
     return this.store.change(() => {
-      // Another registration of the same address may have come first while the password was hashed.
+      // Check again: the address may have been registered while the password was hashed.
       this.requireFree(email)
       const account = newAccount(email, passwordHash, this.settings.verification === 'at-once')
       this.store.data.accounts.push(account)
@@ -75,7 +75,7 @@ export class Accounts {
       account.passwordHash = passwordHash
       return account.signIns.splice(0)
     })
-    // Reset the count of failed sign-ins: these were guesses at the old password.
+    // The failed sign-ins were guesses at the old password: reset their count.
     this.failedSignIns.forget(account.email.toLowerCase())
     this.tellSignedOut(ended)
   }
@@ -192,7 +192,7 @@ export function requireVerified(account: Account): void {
   if (!account.verified) throw new Refusal(403, 'email_not_verified', 'Email not verified.')
 }
 
-/** An application that doesn't know its device's id yet sends "unknown", which matches every device. */
+/** Compares device ids. An application sends "unknown" until it knows its own, so "unknown" matches all. */
 const isSameDevice = (given: unknown, known: string) =>
   given === known || given === 'unknown' || (known === 'unknown' && given !== undefined)
 

@@ -1,6 +1,6 @@
 import { Refusal } from '../http/refusal'
 
-/** Limits the number of attempts for each key, such as an address, within a span of time. */
+/** Limits how often an action is tried within a span of time, for each e-mail address or other key. */
 export class RateLimit {
   private readonly attempts = new Map<string, number[]>()
 

@@ -131,7 +131,7 @@ describe('stored conversations', () => {
     const asking = new TestUser(started, 'cat@example.com')
     asking.tokens = tokens
     const { status, body } = await asking.call(method, `/v1/agent/conversations${conversation}`)
-    // Closing the back end fails, too, while the accounts can't be saved.
+    // Ignore the error: while the accounts can't be saved, closing the back end fails, too.
     await started.close().catch(() => {})
     return status === 200 ? body : status
   }
@@ -139,8 +139,7 @@ describe('stored conversations', () => {
     (await readFile(path.join(folder, name), 'latin1')).includes(message.content)
 
   test('move from the accounts, where older versions kept them, to a file of their own, even if the first attempt fails', async () => {
-    // This folder prevents the accounts from being saved: the conversations are copied, but can't be deleted
-    // there.
+    // Prevents the accounts from being saved: the conversations are copied, but not deleted from them.
     await mkdir(`${dataFile}.tmp`)
     expect(await ask('GET')).toBe(500)
     await rm(`${dataFile}.tmp`, { recursive: true })

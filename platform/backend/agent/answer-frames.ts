@@ -11,13 +11,13 @@ const choiceSchema = z.looseObject({
 })
 const frameSchema = z.looseObject({ choices: z.tuple([choiceSchema]) })
 
-/** Converts the frames of one answer. They have to be passed in their order. */
+/** Converts the frames of one model answer for the application. They have to be passed in their order. */
 export class AnswerFrames {
   private readonly words = new ThoughtsAndText()
   private readonly callIds: string[] = []
   /**
-   * For each number that the server gives to tool calls, the position of the latest call with it. Pieces
-   * without an id belong to that call.
+   * Position of the latest tool call under each number that the server gives. A piece of a tool call without
+   * an id belongs to that call.
    */
   private readonly callUnder = new Map<number, number>()
 
@@ -48,7 +48,7 @@ export class AnswerFrames {
   }
 }
 
-/** Parses a frame. `null` for the end of the answer, which isn't JSON. */
+/** Parses a frame of the model's answer. `null` for the last frame, which isn't JSON. */
 function parseJson(data: string): unknown {
   try {
     return JSON.parse(data)
@@ -63,7 +63,7 @@ const END = '</think>'
 /** Separates an answer's text from the thoughts in `<think>` tags at its beginning. */
 class ThoughtsAndText {
   private place: 'beginning' | 'thoughts' | 'text' = 'beginning'
-  /** The end of the last piece, if it may be the beginning of a tag. */
+  /** The end of the answer so far. It is held back, because a `<think>` or `</think>` tag may begin in it. */
   private held = ''
 
   split(words: string, isLast: boolean): { thoughts: string; text: string } {

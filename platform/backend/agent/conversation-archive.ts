@@ -58,7 +58,7 @@ export class ConversationArchive {
     } catch (error) {
       if (!tellsOfDamage(error)) throw error
       this.database!.close()
-      // If replacing the file fails, the next operation opens it again.
+      // Make the next operation open the database again if replacing the damaged file fails.
       this.opening = null
       this.database = replaceDamaged(this.file)
       this.opening = Promise.resolve()
@@ -147,16 +147,16 @@ function openDatabase(file: string): Database {
   }
 }
 
-/** Creates the file for its owner alone. SQLite gives the files beside it the same permissions. */
+/** Creates the database file for its owner alone. SQLite gives its log files the same permissions. */
 function createForOwner(file: string): void {
   mkdirSync(path.dirname(file), { recursive: true, mode: 0o700 })
   appendFileSync(file, '', { mode: 0o600 })
 }
 
-/** Renames a damaged file and creates a new one with every conversation that can still be read. */
+/** Renames a damaged database and creates a new one with every conversation that can still be read. */
 function replaceDamaged(file: string): Database {
   const damagedFile = renameDamaged(file)
-  // Otherwise SQLite would apply the log of the damaged file to the new one.
+  // Rename the log of the damaged file, too: otherwise SQLite would apply it to the new file.
   for (const part of ['-wal', '-shm'])
     if (existsSync(file + part)) renameSync(file + part, damagedFile + part)
   const database = openDatabase(file)

@@ -107,7 +107,7 @@ const notFound = () => new Refusal(404, 'conversation_not_found', 'No such conve
 
 const headOf = ({ messages, feedback, ...head }: Conversation) => head
 
-/** Uses the beginning of the user's first message as the title. */
+/** Returns the title for a conversation: the beginning of the user's first message. */
 function titleFrom({ messages }: Conversation): string {
   const [firstLine = ''] = (messages.find(({ role }) => role === 'user')?.content ?? '').trim().split('\n')
   return [...firstLine].slice(0, TITLE_CHARACTERS).join('')

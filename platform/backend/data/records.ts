@@ -7,7 +7,7 @@ const signInSchema = z.object({
   appVersion: z.string(),
   createdAt: z.string(),
   lastSeenAt: z.string(),
-  /** Number of refreshes so far. Only the newest refresh token carries this number. */
+  /** How often this sign-in's tokens were refreshed. Only the newest refresh token carries this number. */
   turn: z.number(),
   /**
    * Whether the newest access token has been used. Until then, the response that delivered it may have been
@@ -93,7 +93,7 @@ export const VERSION = 1
 
 export const backendDataSchema = z.object({
   version: z.literal(VERSION),
-  /** Key that signs every token. */
+  /** Secret key with which the back end signs all tokens that it issues. */
   secret: z.string(),
   accounts: z.array(accountSchema),
 })

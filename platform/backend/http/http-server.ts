@@ -11,7 +11,7 @@ import { isFromOutsidePage } from './same-user-server'
  */
 export const BACKEND_HEADER = 'x-nuv-backend'
 
-/** Time until an idle connection is closed: long, since the owner of each new connection is checked. */
+/** Idle connections stay open this long: a new one takes time, since its owner has to be checked. */
 const KEPT_OPEN_MS = 60_000
 
 /** Runs before the handler of every request: it can delay the request, refuse it, or break the connection. */

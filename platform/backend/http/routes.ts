@@ -16,7 +16,7 @@ export type Call = {
 export type Reply =
   | { status?: number; headers?: Record<string, string>; json: unknown }
   | { status?: number; headers?: Record<string, string>; html: string }
-  /** Server-sent events: records as JSON, texts as they stand. */
+  /** Server-sent events. Objects are sent as JSON, strings unchanged. */
   | { events: AsyncIterable<object | string> }
 
 export type Handler = (call: Call) => Reply | Promise<Reply>

@@ -29,7 +29,7 @@ test("requests from pages of other sites are refused, even if the site's domain 
   expect(statusCode).toBe(404)
 })
 
-// Only root can run a program as another user.
+// Skipped unless the tests run as root: only root can start a program as another user.
 test.runIf(process.getuid!() === 0)(
   'connections of other users of the computer are closed without a response',
   async () => {

@@ -18,7 +18,7 @@ export const CALLS_NO_TOOLS = 'model_calls_no_tools'
 export type Timeouts = {
   silenceMs: number
   totalMs: number
-  /** Whether the model's thoughts count as words for these timeouts. */
+  /** Whether the model's thoughts count as words, so that `silenceMs` doesn't expire while it thinks. */
   waitsForThoughts?: boolean
 }
 
@@ -79,7 +79,7 @@ export class ChatModel {
         messages: question.messages,
         abortSignal: end.signal,
         maxRetries: 0,
-        // The error also arrives in the stream. Without this handler it would be logged, too.
+        // Keeps the library from logging an error that `fullStream` delivers anyway.
         onError() {},
       })
       for await (const part of fullStream) {
@@ -188,7 +188,7 @@ export class ChatModel {
  */
 const TOKEN = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]{1,3}|[\p{L}\p{N}]+/gu
 
-/** Every server reads texts up to this length completely. */
+/** Shorter texts aren't checked by `requireWholeReading`: every server reads them completely. */
 const LEAST_ROOM_TOKENS = 2_000
 
 /**

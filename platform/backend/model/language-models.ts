@@ -11,12 +11,12 @@ export class LanguageModels {
 
   constructor(private readonly settings: Pick<BackendSettings, 'modelServers'>) {}
 
-  /** The model that was found last. Its server may have stopped: a check would delay every request. */
+  /** The model that was found last. Whether its server still runs isn't checked, since that takes time. */
   get lastFound(): ChatModel | null {
     return this.last && this.settings.modelServers.includes(this.last.server) ? this.last : null
   }
 
-  /** Returns the known model, otherwise searches for one. */
+  /** Returns the model that was found last or, if there is none, searches for one. */
   async find(): Promise<ChatModel | null> {
     return this.lastFound ?? this.lookAround()
   }
@@ -30,7 +30,7 @@ export class LanguageModels {
 
   /** Finds and loads the model while the user is speaking, so that it is ready for the text. */
   async prepare(): Promise<void> {
-    // The preferred server may have started since the last search.
+    // Search again unless the model is on the preferred server, which may have started since the last search.
     const isPreferred = this.lastFound?.server === this.settings.modelServers[0]
     const model = isPreferred ? this.lastFound : await this.lookAround()
     await model?.wake().catch(() => {})

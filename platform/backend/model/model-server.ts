@@ -75,7 +75,7 @@ const listSchema = z.object({ data: z.array(z.object({ id: z.string() })) })
 /** Returns the name of the model to use on a server; `null` when it has none or can't be reached. */
 export async function findModel(server: ModelServer, signal: AbortSignal): Promise<string | null> {
   try {
-    // Most computers have no model server. A plain connection shows that at once.
+    // Try a plain connection to the usual address first: most computers have no model server there.
     if (server.isGuess) (await connectToOwnService(Number(new URL(server.url).port))).destroy()
     const response = await askServer(server, '/models', { signal })
     // If the user has named a model, any response is enough: not every server has a list of models.

@@ -68,7 +68,7 @@ const SOURCE_DECLINES =
  */
 const declines = (answer: string, source: string) => REFUSAL.test(answer) && !SOURCE_DECLINES.test(source)
 
-/** Removes headings that the model has added: they are allowed, but would disturb the comparison. */
+/** Removes new headings before the model's text is compared with what was said, since they are allowed. */
 const withoutNewHeadings = (text: string, said: string) =>
   text.replace(/^#{1,6} +(.+)$/gm, (line, title: string) => (said.includes(title) ? line : ''))
 

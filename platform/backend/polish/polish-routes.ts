@@ -16,7 +16,7 @@ const about = {
   app_context: appContextSchema.optional(),
 }
 const polishSchema = z.object({ text: z.string().max(1_000_000), ...about })
-/** The application sends some of these fields in snake_case and others in camelCase. */
+/** A request to polish a dictation again. Some of its fields are in snake_case and others in camelCase. */
 const realtimePolishSchema = z.object({
   ...about,
   targetLanguage: z.string().optional(),

@@ -38,7 +38,7 @@ export type SpeechServices = {
 
 export type Line = {
   send(frame: DownFrame): void
-  /** Sends the last frame and ends the stream. */
+  /** Sends the application the last frame of the dictation and ends its stream. */
   close(frame: ClosedFrame): void
   /** Breaks the connection without a closing frame. */
   tear(): void

@@ -23,7 +23,10 @@ type Speaker = {
   fail(error: Error): void
 }
 
-/** The application keeps a speech stream ready for the next dictation and replaces it within this time. */
+/**
+ * A speech stream that is opened within this time after the last one only replaces that one, which the
+ * application keeps ready for the next dictation. So no speech model is loaded for it.
+ */
 const RENEWAL_MS = 3 * 60_000
 /**
  * A process that sends nothing for this long while a user waits for the text is killed. On a busy computer, a
@@ -89,8 +92,7 @@ export class RecogniserProcess implements Recogniser {
       this.expectAnswer()
       this.releaseLater()
     })
-    // The recognition may fail long before `finish` is called, which must not count as an unhandled
-    // rejection.
+    // Prevents an unhandled rejection: the recognition may fail long before `finish` returns its result.
     understood.catch(() => {})
     const tell = (message: ToRecogniser) => {
       const speaker = this.speakers.get(id)

@@ -56,7 +56,7 @@ export function sceneRoutes(accounts: Accounts, store: Store, settings: BackendS
     'GET /v1/me/asr-scenes': accounts.authorised((_, { account }) => ({ json: choiceOf(account) })),
     'PATCH /v1/me/asr-scenes': accounts.authorised(async (call, { account }) => {
       const choice = parse(choiceSchema, call.body)
-      // Favourites aren't checked: one that was withdrawn meanwhile does no harm.
+      // Check only the active speech scene: a favourite one that is no longer offered does no harm.
       if (!offered().some(({ id }) => id === choice.active_scene_id)) {
         throw new Refusal(404, 'asr_scene_not_found', 'No such scene.')
       }

@@ -23,7 +23,10 @@ export async function startTestBackend(options: Partial<BackendOptions> = {}) {
     ...backend,
     set: (settings: Partial<BackendSettings>) => tell('settings', settings),
     fail: (fault: Partial<Fault>) => tell('faults', fault),
-    /** Replaces all faults in one request, so that no other request gets through in between. */
+    /**
+     * Replaces all faults that the test back end simulates. A single request does that, so that no other
+     * request gets through in between.
+     */
     reset: (...faults: Partial<Fault>[]) => tell('reset', faults),
   }
 }

@@ -103,8 +103,7 @@ describe('an expired access token', () => {
     const refreshes = fetched.mock.calls.filter(([url]) => String(url).endsWith('/v1/auth/refresh'))
     fetched.mockRestore()
     expect(refreshes).toHaveLength(1)
-    // The features synchronise at the sign-in, and again now: while the token was expired, account data may
-    // have changed.
+    // The features synchronise at the sign-in, and after the token refresh: account data may have changed.
     expect(here.events.accountRefreshed).toHaveBeenCalledTimes(2)
     expect((await here.account.store.read()).refreshToken).not.toBe(refreshToken)
   })
@@ -370,7 +369,7 @@ describe('after a restart', () => {
     here.events.accountRefreshed.mockClear()
     await here.account.feature.beforeWindows!({} as never)
     expect(await here.authState()).toMatchObject({ status: 'authenticated', email, profile: { email } })
-    // The features are told all the same, so that they retry sending earlier edits.
+    // Even without a network, the features are told to synchronise, so that they retry to send earlier edits.
     await vi.waitFor(() => expect(here.events.accountRefreshed).toHaveBeenCalledOnce())
     await here.account.feature.shutDown!({} as never)
     expect((await here.account.store.read()).refreshToken).toBe(refreshToken)

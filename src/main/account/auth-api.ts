@@ -34,7 +34,7 @@ export class AuthApi {
     this.#appVersion = appVersion
   }
 
-  /** Null when the address has to be verified before the first sign-in. */
+  /** Resolves to `null` when the new account's e-mail address has to be verified before the first sign-in. */
   async registerAccount(
     credentials: Credentials,
     recaptchaToken: string,

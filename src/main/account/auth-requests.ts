@@ -72,7 +72,7 @@ export function authRequests({
     },
 
     async authLogout(page, demoRevision) {
-      // The page sent the request before demo mode began or ended: it was about the other workspace.
+      // Ignore a sign-out from before demo mode began or ended: it was about the other workspace.
       if ((demoRevision ?? currentDemoRevision()) !== currentDemoRevision()) return
       const { debugWindow, mainWindow } = mainState
       const askingWindow = page === debugWindow?.page ? debugWindow : mainWindow

@@ -100,7 +100,7 @@ export function createAccount({
         requestRecaptchaToken: (_page, { action }) =>
           isDemoModeActive() ? demoModeFailure() : openRecaptchaWindow(desktop, action),
       },
-      // In automated runs the script sets who is signed in.
+      // In automated runs, don't refresh tokens and profiles: the script sets who is signed in.
       ...(!isE2EMode && {
         beforeWindows: () => upkeep.start(),
         async afterWindows() {

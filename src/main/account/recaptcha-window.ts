@@ -24,7 +24,7 @@ export function isAllowedRecaptchaUrl(address: string): boolean {
   return isPage && searchParams.size === 1 && isAction(searchParams.get('action'))
 }
 
-/** Returns the token from a message that answers this action, `null` for any other message. */
+/** Returns the token from the safety check's message about this action, `null` for any other message. */
 export function readRecaptchaToken(message: unknown, action: RecaptchaAction): string | null {
   const answer = z.object({
     source: z.literal(RECAPTCHA_SOURCE),

@@ -161,7 +161,7 @@ test('a note is inserted once, as plain text, and then the capsule closes', asyn
     ask('insertNoteToCapturedTarget', 'a'),
     ask('insertNoteToCapturedTarget', 'a'),
   ])
-  // Inserting the text moves the focus to the editor.
+  // Inserting the note gives the focus to the editor. That alone must not close the capsule.
   desktop.windows.giveFocus(window(), false)
   await vi.advanceTimersByTimeAsync(2000)
   expect(state().mode).toBe('pinned')

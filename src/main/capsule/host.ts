@@ -84,7 +84,7 @@ export class CapsuleHost extends CapsuleWindowHost {
     // Find the focused field before the capsule takes the focus.
     const place = findInsertionTarget(this.#services.runtime).catch(() => null)
     await Promise.all([this.#services.prepareWindow(), endsWithin(TARGET_PATIENCE_MS, place)])
-    // The user may have begun to dictate instead.
+    // Don't open the capsule if its window is gone or the user has begun to dictate meanwhile.
     if (!isWindowAlive(mainState.capsuleWindow) || isDictating()) return
 
     clearTimeout(this.#blurTimer)
@@ -137,7 +137,7 @@ export class CapsuleHost extends CapsuleWindowHost {
     return this.#isInOwnWindow
   }
 
-  /** Makes an earlier opening drop the answers that it still waits for. */
+  /** Makes an earlier opening of the capsule ignore the focused field that it still waits for. */
   nextCapsuleHydrateGeneration(): number {
     return ++this.#hydrateGeneration
   }

@@ -5,7 +5,7 @@ import type { CapsuleTransitionRecord } from '../telemetry/capsule-fields'
 /** A transition that hasn't ended within this time has failed. */
 const TRANSITION_TIMEOUT_MS = 800
 
-/** Times of a transition that has just begun. */
+/** The steps of a transition whose times are measured. Each is `null` until it is reached. */
 const NO_MILESTONES = {
   hostUnparkAt: null,
   nativeShowAt: null,
@@ -86,8 +86,8 @@ export class CapsuleTransitions {
   }
 
   /**
-   * Records when a step was reached; only the first report counts. Pages also pass the id of the transition,
-   * so that late reports about an earlier one are ignored.
+   * Records when a step of the transition was reached; only the first report counts. Pages also pass the id
+   * of the transition, so that late reports about an earlier one are ignored.
    */
   markCapsuleMilestone(milestone: CapsuleMilestone, at = Date.now(), transitionId?: string): void {
     const record = this.#record(transitionId)

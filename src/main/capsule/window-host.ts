@@ -16,7 +16,7 @@ export const CAPSULE_NATIVE_HIDE_DELAY_MS = 380
 /** An opening panel becomes visible after this time, even if its page hasn't drawn the notes yet. */
 const PICTURE_PATIENCE_MS = 400
 
-/** Smaller changes of the height are not worth a new layout. */
+/** If the capsule's height changes by less than this, its window isn't laid out again. */
 const HEIGHT_TOLERANCE = 2
 
 export type CapsuleHostState = 'cold' | 'parked' | 'opening' | 'visible' | 'closing' | 'temporarily-hidden'

@@ -43,7 +43,7 @@ export class DealerClient {
     }
   }
 
-  /** Sends a command if the workspace is open. Returns whether it is open. */
+  /** Sends the helper a command if the workspace is open. Returns whether it is open. */
   sendDealerCommand(command: DealerCommand): boolean {
     const { active } = mainState.dealerState
     if (active) void this.postDealerCommand(command)

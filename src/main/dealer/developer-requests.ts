@@ -19,7 +19,7 @@ interface DeveloperServices {
   simulatedDrags: PendingAnswers<SimulatedDragResult>
 }
 
-/** Returns the report for the case that nothing was measured. */
+/** Returns a report on how smoothly panes are dragged, for the case that nothing was measured. */
 export function emptyDealerDragPerfReport(): DealerDragPerfReport {
   const zeros = Object.keys(dealerDragPerfReportSchema.shape).map(name => [name, 0])
   return dealerDragPerfReportSchema.parse({ ...Object.fromEntries(zeros), dragRunId: null, passed: false })

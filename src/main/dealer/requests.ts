@@ -13,7 +13,7 @@ interface RequestServices {
   settings: Pick<SettingsStore, 'read'>
 }
 
-/** Answers requests of the application's own pages. The helper answers those of the workspace's pages. */
+/** Answers the application's pages about the parallel search. The helper answers those of the workspace. */
 export function dealerRequests({ client, search, settings }: RequestServices): PageHandlers {
   /** Sends a command to the helper, unless the command is invalid. */
   const send = (command: DealerCommand) => {

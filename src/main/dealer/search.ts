@@ -90,7 +90,7 @@ export class DealerSearch {
     const hasOverrides = Object.keys(queryOverrides).length > 0
     const command = { kind: 'open-windows', query, sources, ...(hasOverrides && { queryOverrides }) } as const
     const isOpen = await this.#services.client.postDealerCommand(command)
-    // The user can cancel in the moment in which the workspace opens.
+    // Count the search as not opened if the user has cancelled it while the workspace was opening.
     if (givenUp?.aborted) return false
     if (isOpen) return true
     showNoticeGlobally({ kind: 'error', message: mt('无法打开并行搜索') }, NOTICE_MS.searchFailed)

@@ -85,7 +85,7 @@ export class DictionarySync {
   readonly #run = singleFlight(async () => {
     const reason = this.#reason
     this.#reason = 'focus'
-    // The difference can be negative, since the clock may have been set back.
+    // Ignore the sign of the time since the last run: it is negative if the clock was set back.
     const isRecent = this.#syncedAt !== null && Math.abs(Date.now() - this.#syncedAt) < FOCUS_THROTTLE_MS
     if (reason === 'focus' && isRecent) return
     clearTimeout(this.#nextRun)
@@ -120,7 +120,7 @@ export class DictionarySync {
     const lastAgreed = await this.#readBase(task, accountEmail)
     const local = termsOf((await settings.read()).dictionary)
     const remote = await fetchTerms(task)
-    // The user may have signed out meanwhile. The next user must not get these terms.
+    // Stop synchronising if the user has signed out: the next user must not get these terms.
     task.throwIfOver()
     const merged = mergeTermsThreeWay(this.#ownChanges.mergeBaseFor(remote, lastAgreed), remote, local)
     this.#ownChanges.remember(remote, merged)

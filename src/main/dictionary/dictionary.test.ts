@@ -121,7 +121,7 @@ test('computers that replace the terms at the same moment lose none', async () =
   const send = client.request.bind(client)
   vi.spyOn(client, 'request').mockImplementation(async (path, request) => {
     const answer = await send(path, request)
-    // Another computer has read the list before this change, and now overwrites it.
+    // Simulate another computer, which has read the terms before this change and now overwrites them.
     if (request?.method === 'PUT') {
       vi.mocked(client.request).mockRestore()
       await store(ada, 'old', 'one', 'elsewhere')
@@ -130,7 +130,7 @@ test('computers that replace the terms at the same moment lose none', async () =
   })
   await edit('one', 'here')
   await synchronise()
-  // The next synchronisation notices that and repeats the change.
+  // The next synchronisation notices that the change was overwritten, and repeats it.
   await synchronise()
   expect([await terms(), await termsOf(ada)]).toEqual([
     ['one', 'here', 'elsewhere'],
@@ -190,7 +190,7 @@ test('after a sign-out during a synchronisation the next user gets no terms, and
   await synchronise()
   expect([await terms(), await termsOf(bob)]).toEqual([['of Bob'], ['of Bob']])
   await here.ask('authLogout')
-  // The sign-out has revoked Ada's tokens.
+  // Ada has to sign in again, since the sign-out has revoked her tokens.
   await ada.enter('login')
   await here.signIn(ada)
   await synchronise()
@@ -233,7 +233,7 @@ test('terms that are still here after a crash are not taken for those of the nex
   await synchronise()
   start()
   await here.signIn(bob)
-  // Ada's terms are deleted before the request for Bob's, so even if that fails.
+  // The synchronisation deletes Ada's terms before it requests Bob's, so they are gone even if that fails.
   await synchronise()
   expect(await terms()).toEqual([])
   await edit('of Bob')

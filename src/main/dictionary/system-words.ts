@@ -35,7 +35,7 @@ const replacementSchema = z.object({
 
 type Platform = Parameters<typeof requireMacOs>[0]
 
-/** Resolves to an empty list when macOS returns nothing usable. */
+/** Reads the user's text replacements. Resolves to an empty list when macOS returns nothing usable. */
 export async function readSystemTextReplacements(platform?: Platform): Promise<SystemTextReplacement[]> {
   requireMacOs(platform)
   const items = await runSystemScript(SCRIPT, TIMEOUT_MS)

@@ -24,7 +24,7 @@ export function handleDictationClick(): void {
     logHotkey('dictation click → ignored: the recording has just stopped by itself')
     dictation.wasStoppedAutomatically = false
   } else if (mainState.activeSession?.state === 'inserting') {
-    // The text is already being inserted, and cancelling could no longer stop that.
+    // Ignore the click: the text is already being inserted, which cancelling could no longer stop.
     logHotkey('dictation click → ignored: the text is being inserted')
   } else {
     logHotkey('dictation click → cancel while stopping')

@@ -55,7 +55,7 @@ const deeds = {
   cancelSession: vi.fn(async () => {}),
   toggleCapsuleByHotkey: vi.fn(),
 }
-/** Returns the names of the functions that were called since the last check. */
+/** Returns what hotkeys have triggered since the last check, such as `startSession`. */
 const done = () => {
   const names = Object.entries(deeds).flatMap(([name, deed]) => deed.mock.calls.map(() => name))
   vi.clearAllMocks()

@@ -57,7 +57,7 @@ async function registerAll(
 
   const claimed = new Set<string>()
   for (const { id, setting, registered } of PRIMARY_HOTKEYS) {
-    // The hotkeys were suspended meanwhile. All are registered again when they are resumed.
+    // Stop registering if the hotkeys were suspended meanwhile: all are registered when they are resumed.
     if (mainState.hotkeySuspended) return
     const accelerator = settings[setting]
     if (!accelerator || (id === 'capsule' && !hasCapsule)) continue

@@ -152,7 +152,7 @@ describe('Linux', () => {
       'flatpak/applications/org.draw',
       'Name=Draw\nExec=/usr/bin/flatpak run --command=draw-2 org.draw',
     )
-    // The user's own files hide the game and rename the chat.
+    // The user's own `.desktop` files hide the application "Game" and rename "Chat" to "Talk".
     await addToMenu('system/applications/game', 'Name=Game\nExec=game')
     await addToMenu('own/applications/game', 'Hidden=true')
     await addToMenu('own/applications/kde-chat', 'Name=Talk\nStartupWMClass=Chat-App')

@@ -10,7 +10,7 @@ import { listMacApplications } from './mac-applications'
 import { MacIcons } from './mac-icons'
 import { listWindowsApplications } from './windows-applications'
 
-/** How long a scan's result is reused. A scan starts programs of the system, which takes a second or two. */
+/** How long a list of applications is reused. Creating one takes a second or two. */
 const CATALOG_MS = 60_000
 const WINDOWS_ICON_EDGE = 32
 

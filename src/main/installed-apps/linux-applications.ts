@@ -67,7 +67,7 @@ function isInMenus(entry: DesktopEntry): boolean {
       .some(name => desktops.includes(name))
   return (
     entry.get('Type') === 'Application' &&
-    // A program that runs in a terminal has no window of its own.
+    // Leave out hidden entries, and programs that run in a terminal: these have no window of their own.
     ['NoDisplay', 'Hidden', 'Terminal'].every(key => entry.get(key) !== 'true') &&
     namesThisDesktop('OnlyShowIn') !== false &&
     !namesThisDesktop('NotShowIn')

@@ -31,8 +31,8 @@ export async function readLinuxIcon(file: string): Promise<string | null> {
 export async function findIconFiles(names: ReadonlySet<string>): Promise<Map<string, string>> {
   const folders = [path.join(homedir(), '.icons'), ...dataFolders().map(folder => path.join(folder, 'icons'))]
   const themes = (await Promise.all(folders.map(filesIn))).flat()
-  // Applications install their icons into the theme "hicolor". Other themes contain icons that many
-  // applications share.
+  // Look in the theme "hicolor" first: applications install their own icons there. Other themes contain icons
+  // that many applications share.
   const isCommon = (theme: string) => path.basename(theme) === 'hicolor'
   const places = [
     ...[...themes.filter(isCommon), ...themes.filter(theme => !isCommon(theme))].flatMap(theme =>

@@ -51,7 +51,7 @@ export class MacIcons {
 
   async #drawWithHelper(job: IconJob): Promise<Uint8Array | null> {
     if (this.#helper === null) this.#helper = findMacIconHelper(this.#desktop.app)
-    // The program reads one job a line with fields separated by tabs: paths can't contain these characters.
+    // Leave out paths with tabs or line breaks, which separate the fields and jobs for the helper program.
     if (!this.#helper || /[\t\r\n]/.test(job.appPath)) return null
     this.#batch ??= this.#startBatch(this.#helper)
     this.#batch.jobs.push(job)

@@ -121,7 +121,7 @@ type Step = keyof typeof steps
 const begun: Step[] = ['phone starts', 'user is signed in', 'session begins']
 
 test.each<[string, Step[], string[]]>([
-  // Started on the device.
+  // Dictations that the user starts on a phone or watch.
   [
     'a dictation from beginning to end',
     [
@@ -174,7 +174,7 @@ test.each<[string, Step[], string[]]>([
     ['c error session_busy', 'w recording'],
   ],
 
-  // Stops and cancels that arrive during the start, repeatedly or from both sides.
+  // Dictations that are stopped or cancelled, also while they start, more than once or on both sides.
   [
     'a stop during the sign-in check',
     ['phone starts', 'phone stops', 'user is signed in', 'session begins'],
@@ -235,7 +235,7 @@ test.each<[string, Step[], string[]]>([
     ['start c', 'c done'],
   ],
 
-  // Started on the desktop.
+  // Dictations that the user starts on the desktop and that a phone or watch records.
   [
     'recorded on the phone for the desktop',
     ['desktop records on phone', 'recording', 'transcribing', 'text is copied only'],
@@ -264,7 +264,7 @@ test.each<[string, Step[], string[]]>([
     ['stop', 'c transcribing'],
   ],
 
-  // Devices that are lost.
+  // Phones and watches that lose their connection.
   [
     'a phone lost in the middle',
     [...begun, 'phone is lost', 'phone is lost', 'session is gone'],
@@ -278,7 +278,7 @@ test.each<[string, Step[], string[]]>([
   ['a phone that is lost without recording', ['phone is lost'], ['phone offline']],
   ['a loss that says nothing of the connection', ['phone is lost somehow'], []],
 
-  // Dictations that end without a report.
+  // Dictations that end without reporting an outcome, which is taken from the snapshot then.
   ['nothing was said', [...begun, 'nothing was said'], ['start c', 'c error empty']],
   ['a session that vanishes', [...begun, 'session is gone'], ['start c', 'c error interrupted']],
   [

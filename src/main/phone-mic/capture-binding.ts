@@ -28,7 +28,7 @@ export interface PhoneCapture {
   sessionId: string | null
   /** True once a dictation is being started for this recording. */
   isStarting: boolean
-  /** What the user has asked for last. Nothing can take back a cancel. */
+  /** The user's latest command for this recording. Nothing can take back a cancel. */
   wish: 'record' | 'stop' | 'cancel'
   /** Phase that was last sent to the device. */
   lastPhase: PhonePhaseReport['phase'] | null
@@ -79,7 +79,7 @@ export class CaptureBinding implements Omit<PhoneMicrophone, 'resolveDictationSo
   /** Shows a notice. Takes a Chinese text, which is translated into the user's language. */
   readonly #notify: (message: string) => void
   #capture: PhoneCapture | null = null
-  /** Stops and cancels that arrived before their capture, by device. */
+  /** Commands to stop or cancel a dictation that came before its start, by the id of the phone or watch. */
   readonly #early = new Map<string, { kind: 'stop' | 'cancel'; event: CancelEvent; at: number }>()
 
   constructor(sessions: PhoneSessions, devices: CaptureDevices, notify: (message: string) => void) {
@@ -88,7 +88,7 @@ export class CaptureBinding implements Omit<PhoneMicrophone, 'resolveDictationSo
     this.#notify = notify
   }
 
-  // Events of the device.
+  // Handlers for what happens on a phone or watch, such as the start of a recording.
 
   async handleCaptureStart({ deviceId, captureId }: CaptureEvent): Promise<void> {
     if (this.#capture || this.#sessions.isBusy()) return this.#reject(captureId, 'session_busy')
@@ -101,7 +101,7 @@ export class CaptureBinding implements Omit<PhoneMicrophone, 'resolveDictationSo
       capture.isStarting = true
       this.#devices.setCapturing(deviceId, true)
       await this.#sessions.start({ deviceId, captureId })
-      // Another dictation has begun meanwhile and replaced this one.
+      // Tell the device that another dictation has begun meanwhile and replaced this one.
       if (!capture.sessionId) this.#finish(capture, { phase: 'error', code: 'session_busy' })
     } catch (error) {
       if (capture.sessionId && capture.sessionId === this.#sessions.active()?.sessionId) return
@@ -132,7 +132,7 @@ export class CaptureBinding implements Omit<PhoneMicrophone, 'resolveDictationSo
     if (capture) await this.#cancel(capture, LOST_NOTICE[capture.deviceKind])
   }
 
-  // Calls from the dictation.
+  // Methods that a dictation calls when a phone or watch records it.
 
   bindSession({ sessionId, deviceId, captureId }: Parameters<PhoneMicrophone['bindSession']>[0]): void {
     const capture = this.#capture?.deviceId === deviceId ? this.#capture : null
@@ -230,7 +230,7 @@ export class CaptureBinding implements Omit<PhoneMicrophone, 'resolveDictationSo
       await this.#sessions.stop()
     } catch (error) {
       devLog('[nuv][phone-mic] stop failed:', error)
-      // The user can try to stop again.
+      // Let the user try again to stop the dictation.
       if (capture.wish === 'stop') capture.wish = 'record'
     }
   }

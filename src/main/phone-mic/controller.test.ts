@@ -162,7 +162,7 @@ test('the pairing link contains the private addresses and the port of the listen
   expect(await pairing.startPairing()).toEqual({ ok: false, reason: 'disabled' })
 })
 
-// Output of the macOS tool, written by hand after its documentation, not recorded.
+// Outputs of the macOS tool that tells the computer's name, written after its documentation, not recorded.
 const named = async () => ({ stdout: 'Ann’s Mac\n' })
 const unnamed = async () => ({ stdout: '\n' })
 const broken = async () => Promise.reject(new Error('No such tool'))

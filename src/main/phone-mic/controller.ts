@@ -94,7 +94,7 @@ export class PhoneMicController {
     await this.syncConfig()
   }
 
-  // Events of the runtime program.
+  // Handlers for what the runtime program reports about phones, watches and its listener for them.
 
   async devicePaired({ deviceId, kind, ...device }: WireEvents['phone-mic-paired']): Promise<void> {
     try {

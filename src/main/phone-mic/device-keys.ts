@@ -8,8 +8,8 @@ export function isValidDeviceKey(text: string): boolean {
 }
 
 /**
- * Encrypts a key for storing it. Throws where encryption isn't available, so that no key is ever stored in
- * plain text.
+ * Encrypts the key of a paired device for storing it. Throws where encryption isn't available, so that no key
+ * is ever stored in plain text.
  */
 export function sealDeviceKey(vault: Vault, key: string): string {
   if (!vault.isAvailable()) throw new Error('String encryption is not available')
@@ -17,8 +17,8 @@ export function sealDeviceKey(vault: Vault, key: string): string {
 }
 
 /**
- * Decrypts a stored key. Also accepts a key that was stored before keys were encrypted. `null` if the key is
- * unreadable.
+ * Decrypts the stored key of a paired device. Also accepts one that was stored before keys were encrypted.
+ * `null` if the key is unreadable.
  */
 export function unsealDeviceKey(vault: Vault, stored: string): string | null {
   return [unseal(vault, stored), stored].find(key => key !== null && isValidDeviceKey(key)) ?? null

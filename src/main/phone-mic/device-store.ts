@@ -96,7 +96,7 @@ export class PhoneMicDeviceStore {
       const stored = await this.#readUnlocked()
       const changed = change(stored)
       if (changed === stored) return stored
-      // Without encryption the stored keys can't be read now, but maybe later: don't overwrite them.
+      // Without encryption, the devices' stored keys can't be read now, but maybe later: keep them.
       if (!this.#vault.isAvailable() && (await this.#file.read()).devices.length > 0) {
         throw new Error('String encryption is not available')
       }

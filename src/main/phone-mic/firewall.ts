@@ -3,7 +3,7 @@ import { execFile } from 'node:child_process'
 
 export const PHONE_MIC_FIREWALL_RULE = 'Nuv Phone Mic'
 
-/** Exit code of the elevating script when the user refuses. */
+/** Exit code of the script that requests administrator rights, when the user refuses them. */
 const FIREWALL_ELEVATION_DENIED_CODE = 1223
 const TOOL_TIMEOUT_MS = 120_000
 

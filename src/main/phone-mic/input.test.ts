@@ -14,7 +14,8 @@ const watch = device('watch')
 const busyWatch = device('watch', false)
 
 test.each([
-  // chosen source, devices, paired kinds, whether the computer has a microphone, expected result
+  // Columns: chosen microphone, phones and watches, kinds of paired devices, whether the computer has a
+  // microphone of its own, expected result.
   ['auto', [ready], ['phone'], true, 'phone'],
   ['auto', [watch, ready], ['phone', 'watch'], true, 'watch'],
   ['auto', [busy, watch], ['phone', 'watch'], true, 'watch'],

@@ -12,7 +12,9 @@ interface Entry extends LiveDevice {
   revision: number
 }
 
-/** Marks the time of a request, so that changes that happened before its reply can be recognised. */
+/**
+ * Marks when the runtime program was asked for the devices' states: later changes are newer than its reply.
+ */
 export interface RequestTime {
   epoch: number
   revision: number

@@ -9,7 +9,7 @@ export interface PairingLinkFields {
   port: number
   fingerprint: string
   code: string
-  /** Time at which the code expires, in seconds since the epoch. */
+  /** Time at which the pairing code expires, in seconds since the epoch. */
   expiresAt: number
 }
 

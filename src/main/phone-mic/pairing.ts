@@ -12,7 +12,7 @@ type PairingDeps = Pick<PhoneMicControllerDeps, 'runtime' | 'settings' | 'store'
 export class Pairing {
   readonly #controller: PhoneMicController
   readonly #deps: PairingDeps
-  /** Runs requests in their order, so that a cancel can't overtake the start before it. */
+  /** Starts and cancels pairings in the order of the requests, so that a cancel can't overtake its start. */
   readonly #queue = new Mutex()
 
   constructor(controller: PhoneMicController, deps: PairingDeps) {

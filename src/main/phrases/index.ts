@@ -9,7 +9,7 @@ import { phrasesRequests, type TextReplacement } from './requests'
 import { PhrasesSyncEngine } from './sync-engine'
 
 interface PhrasesOptions {
-  /** `null` when there is no database. Then there are no phrases either. */
+  /** The phrases in the database. `null` when there is no database: then the user has no phrases. */
   store: PhrasesRepository | null
   account: ConstructorParameters<typeof AccountTasks>[0]
   /** Rejects on systems that have no text replacements to import. */

@@ -20,7 +20,7 @@ const changesPageSchema = z.object({
   has_more: z.boolean(),
 })
 
-/** The record as the back end has it after a request. It can differ from the one that was sent. */
+/** The phrase or group as the back end has it after a request. It can differ from the one that was sent. */
 const storedRecordSchema = z.object({
   group: remotePhraseGroupSchema.optional(),
   phrase: remotePhraseSchema.optional(),
@@ -37,10 +37,10 @@ const batchReplySchema = z.object({
   ),
 })
 
-/** The back end's result for one operation. */
+/** The back end's result for one change of a phrase or group. */
 export interface PushAnswer extends z.infer<typeof storedRecordSchema> {
   operation: PendingPhraseOperation
-  /** 200: accepted. 409: the record was changed elsewhere meanwhile. 404: there is no such record. */
+  /** 200: accepted. 409: the phrase or group was changed elsewhere meanwhile. 404: it doesn't exist. */
   status: number
   code?: string
 }

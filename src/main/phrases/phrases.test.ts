@@ -288,7 +288,7 @@ test('a new account that replaces a lost one gets all phrases, and none that was
   await sync()
 
   const now = await TestUser.register(backend, `new-${ada.email}`)
-  // Another computer, which doesn't know of the deletion, has sent its phrases to the new account first.
+  // Another computer, which doesn't know that this phrase was deleted, has sent it to the new account first.
   await changeElsewhere({ id: deleted.id, text: 'deleted' }, now)
   await here.signIn(now)
   await feature.accountReplaced!(now.email)

@@ -29,7 +29,7 @@ export interface Phrases {
 }
 
 interface PhrasesServices {
-  /** `null` when there is no database. */
+  /** The stored phrases and their synchronisation. `null` when there is no database. */
   phrases: Phrases | null
   /** Rejects on systems that have no text replacements to import. */
   readTextReplacements(): Promise<TextReplacement[]>
@@ -101,8 +101,7 @@ export function phrasesRequests({ phrases, readTextReplacements }: PhrasesServic
       const groupId = phraseGroupIdArgumentSchema.parse(request ?? null)
       const demoRevision = currentDemoRevision()
       const replacements = isDemoModeActive() ? [] : await readTextReplacements()
-      // Demo mode began or ended while the replacements were being read: they were meant for the other
-      // workspace.
+      // Import nothing if demo mode began or ended meanwhile: the phrases were meant for the other workspace.
       if (demoRevision !== currentDemoRevision()) {
         return { imported: 0, skippedDuplicates: 0, skippedInvalid: 0, snapshot: currentSnapshot() }
       }

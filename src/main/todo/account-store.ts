@@ -5,14 +5,17 @@ import type { DatabaseResolver } from '../database/connection'
 export interface RunningInference {
   phase: 'running'
   request: HelpDoInferenceRequest
-  /** Identifies this run: an older run that ends late changes nothing. */
+  /** Identifies this attempt to turn a sentence into to-dos. An older one that ends late changes nothing. */
   attempt: string
 }
 
 export type HelpDoInferenceState =
   | { phase: 'idle' }
   | RunningInference
-  /** The next run for the same text repeats this request, which the service recognises by its id. */
+  /**
+   * The last attempt to turn a sentence into to-dos has failed. The next one with the same sentence repeats
+   * its request, which the service recognises by its id.
+   */
   | { phase: 'retryable'; request: HelpDoInferenceRequest }
 
 export interface HelpDoAccountRow {
@@ -59,7 +62,7 @@ export class HelpDoAccountStore {
     })()
   }
 
-  /** Ends a run. Returns false when it is no longer the current one. */
+  /** Ends an attempt to turn a sentence into to-dos. Returns false when it is no longer the current one. */
   finish(owner: string, { request, attempt }: RunningInference, outcome: 'idle' | 'retryable'): boolean {
     const finished: HelpDoInferenceState =
       outcome === 'idle' ? { phase: 'idle' } : { phase: 'retryable', request }

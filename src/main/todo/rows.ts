@@ -50,7 +50,7 @@ export type HelpDoUploadState =
 export interface HelpDoTodoRow {
   todo: HelpDoTodo
   write: HelpDoWriteState
-  /** Increases with every change that a user can see, so that a command for an older copy is recognised. */
+  /** Increases with every visible change of the to-do, so that a command for an older copy is recognised. */
   revision: number
   reminder: HelpDoReminderState
   upload: HelpDoUploadState

@@ -61,7 +61,7 @@ export class StoredTodos {
     return { todo, write, revision, reminder, upload }
   }
 
-  /** Replaces the row by the service's copy, or deletes it when the service has none. */
+  /** Replaces a to-do by the service's copy, or deletes it when the service has none. */
   remote(owner: string, remote: HelpDoRemote, previous: HelpDoTodoRow): void {
     if (remote.kind === 'record') {
       this.store(owner, remote.todo, { phase: 'synced' }, previous)

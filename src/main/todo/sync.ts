@@ -122,7 +122,7 @@ export class TodoSync extends StoredTodos {
   rejectUpload(owner: string, request: HelpDoUploadRequest): 'revised' | 'unchanged' {
     const row = this.awaiting(owner, request)
     if (!row) return 'revised'
-    // Without the cancellation a late creation could still bring the to-do back.
+    // Keep the request that cancels the to-do's creation: a late creation could bring the to-do back.
     if (request.operation === 'cancel_create') return 'unchanged'
     this.saveUpload(owner, request.todo.id, { phase: 'idle' })
     const isSame = row.revision === request.revision && row.write.phase === request.operation

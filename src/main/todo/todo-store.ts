@@ -43,8 +43,8 @@ export class HelpDoTodoStore extends TodoSync {
   }
 
   /**
-   * Creates the to-dos that the service has made from a sentence. Returns false when that run is no longer
-   * the current one.
+   * Creates the to-dos that the service has made from a sentence. Returns false when the request for them is
+   * no longer the current one.
    */
   applyPlan(owner: string, running: RunningInference, { actions }: HelpDoPlan): boolean {
     return this.inTransaction(() => {
@@ -52,7 +52,7 @@ export class HelpDoTodoStore extends TodoSync {
       const { request_id, local_now } = running.request
       const createdAt = new Date(local_now).toISOString()
       for (const [index, { title, notes, remind_at }] of actions.entries()) {
-        // When the same plan arrives again after a retry, its to-dos already exist under these ids.
+        // Skip to-dos that exist already: after a retry, the service can send the same ones again.
         const id = `${request_id}_${index}`
         if (this.get(owner, id)) continue
         const todo: HelpDoTodo = {
@@ -99,8 +99,8 @@ export class HelpDoTodoStore extends TodoSync {
   }
 
   /**
-   * Resets what was interrupted when the process ended. Must be called before an owner's to-dos are used in
-   * any other way.
+   * Resets reminders, and a request for to-dos, that were interrupted when the process ended. Must be called
+   * before an owner's to-dos are used in any other way.
    */
   recover(owner: string): void {
     this.inTransaction(() => {
@@ -161,7 +161,7 @@ export class HelpDoTodoStore extends TodoSync {
     )
   }
 
-  /** Returns false when the row has changed since it was read. */
+  /** Stores the state of a to-do's reminder. Returns false when the to-do has changed since it was read. */
   private replaceReminder(
     owner: string,
     { todo, revision, reminder: previous }: HelpDoTodoRow,

@@ -14,7 +14,7 @@ export function failureText(error: unknown, fallback: string): string {
   const { name, message, code } = error as NodeJS.ErrnoException
   if (code && code in REFUSALS) return REFUSALS[code as UpdateRefusal]
   if (diskFailure(error) === 'full') return '磁盘已满'
-  // `fetch` throws these errors when the network fails.
+  // `fetch` throws these errors when the network fails, so the message is about the network.
   if (name === 'TypeError' || name === 'TimeoutError') return '请检查你的网络连接'
   // The answer was invalid. The details are only for the log.
   if (name === 'ZodError' || name === 'SyntaxError') return fallback

@@ -35,7 +35,7 @@ export function createUpdates({ desktop, readDeviceId, quit }: UpdatesOptions): 
     updates,
     fetchReleaseNote,
     changed() {
-      // Nothing has to be sent before the first snapshot, which will contain the state of the updater.
+      // Send the updater's state only after the first snapshot, which contains it anyway.
       if (mainState.lastBroadcastedSnapshot) broadcastSessionSnapshot({ skipSideEffects: true })
     },
     prepareInstall: () => quit.prepareUpdateInstall(),

@@ -24,7 +24,7 @@ export class ProgressReports {
     else this.#timer ??= setTimeout(() => this.#send(), wait)
   }
 
-  /** Drops the report that is being held back. The next download starts at 0. */
+  /** Drops a progress report that is being held back. The next download starts at 0. */
   reset(): void {
     clearTimeout(this.#timer ?? undefined)
     this.#timer = null

@@ -221,7 +221,7 @@ test('a development build says that it can’t update itself', async () => {
   app.isPackaged = false
   await updater.check()
   expect(updater.getState().error).toContain('开发模式')
-  // A downloaded update that the developer tools only pretend to have restarts nothing.
+  // Installing does nothing when the developer tools only pretend that an update was downloaded.
   updater.replaceState({ ...updater.getState(), state: 'downloaded' })
   await updater.installAndRestart()
   expect(updater.getState().state).toBe('downloaded')

@@ -61,7 +61,7 @@ export class Updater {
     return this.#state
   }
 
-  /** Sets a state that the developer tools want to show. Doesn't broadcast it. */
+  /** Sets a state of the updater that the developer tools want to show. Doesn't broadcast it. */
   replaceState(state: UpdateInfo): void {
     this.#state = state
   }
@@ -150,9 +150,9 @@ export class Updater {
     return this.#downloading
   }
 
-  /** Does nothing unless an update has been downloaded. */
+  /** Restarts into the downloaded update. Does nothing when there is none. */
   installAndRestart(): Promise<void> {
-    // The developer tools can show a downloaded update that doesn't exist.
+    // Install nothing when the developer tools only pretend that an update was downloaded.
     if (this.#state.state !== 'downloaded' || !this.#found) return Promise.resolve()
     this.#installing ??= this.#install()
     return this.#installing
@@ -213,7 +213,7 @@ export class Updater {
   }
 
   #setDownloaded(version: string): void {
-    // The new version may run at the next start, even if the user only quits.
+    // Store the running version now: the new one may run at the next start, even if the user only quits.
     rememberVersion(this.#options.app)
     this.#update({ state: 'downloaded', version, progress: 100 })
   }

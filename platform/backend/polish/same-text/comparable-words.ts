@@ -19,7 +19,7 @@ const DIGITS = '٠١٢٣٤٥٦٧٨٩۰۱۲۳۴۵۶۷۸۹०१२३४५६७
 const OTHER_DIGIT = new RegExp(`[${DIGITS}]`, 'g')
 
 const FILLER = /^(?:um+|uh+|hm+|eh+|[ae]hm+|euh|[嗯呃])$/
-/** Matches common Polish words. In Polish, "no" is a filler. */
+/** Matches common Polish words, to recognise texts in which "no" is a filler and not a negation. */
 const POLISH = /\b(?:sie|ze|jest|nie)\b/
 
 /**

@@ -26,7 +26,7 @@ export const keepsNegations = (changes: TextChange[], before: string[], after: s
  * speaker has taken back the whole phrase.
  */
 function isSound({ gone, came, before = '', after = '' }: TextChange): boolean {
-  // A negation may be a misheard word: the "no" in "I dont no" is "know".
+  // A misheard word doesn't count as a lost negation: the "no" in "I dont no" is rightly written as "know".
   const isMisheard = (word: string) => came.some(other => other !== word && soundOf(other) === soundOf(word))
   const lost = count(gone.filter(word => !isMisheard(word))) - count(came)
   if (lost <= 0) return lost === 0

@@ -19,7 +19,7 @@ export function leavesNoSentenceOut(changes: TextChange[], said: string): boolea
   const moved = new Set(changes.flatMap(({ came }) => came))
   const sentences = (said.match(SENTENCE) ?? []).map(comparableWords)
   return sentences.every((words, index) => {
-    // Words that the neighbouring sentences contain, too, don't count: people say things twice.
+    // A sentence may be missing if it says hardly more than its neighbours: people say things twice.
     const beside = [sentences[index - 1], sentences[index + 1]].flatMap(words => words ?? [])
     const own = words.filter(word => !beside.includes(word))
     const mayGo = lengthOf(words) < LEAST_LENGTH || lengthOf(own) < LEAST_LENGTH / 2

@@ -35,7 +35,7 @@ async function kdeProxies(): Promise<Proxies> {
   const settings = await readFile(path.join(folder, 'kioslaverc'), 'utf8').catch(() => '')
   const read = (key: string) => new RegExp(`^${key}=(.+)$`, 'm').exec(settings)?.[1]
   if (Number(read('ProxyType')) !== KDE_MANUAL) return {}
-  // KDE separates the host and the port of a proxy by a blank.
+  // Split the address of each proxy at the blank that KDE puts between the host and the port.
   const proxyFor = (scheme: string) => proxyAddress(...(read(`${scheme}Proxy`)?.trim().split(' ') ?? []))
   return { http: proxyFor('http'), https: proxyFor('https') }
 }

@@ -15,7 +15,7 @@ import { unpackModel } from './unpack-model'
 const UNPACKED_SIZE = 1.5
 
 export type FetchOptions = {
-  /** Address of the published archives, without their file names. */
+  /** Address at which the archives with speech models are published, without a file name. */
   address: string
   /** Folder in which the folder of the model is created. */
   dataFolder: string
@@ -100,8 +100,7 @@ export class ModelFetch {
   private async markStopped(): Promise<void> {
     await mkdir(this.workFolder, { recursive: true })
     if (existsSync(this.archive)) await rename(this.archive, this.stoppedArchive)
-    // Creates the file that marks the download as stopped. If it exists, it keeps its data from an earlier
-    // download.
+    // Creates the file that marks the download as stopped, or keeps an existing one with its data.
     else await appendFile(this.stoppedArchive, '')
   }
 
@@ -111,7 +110,7 @@ export class ModelFetch {
       () => null,
       error => ({ error }),
     )
-    // The download was stopped meanwhile, and the state is already set.
+    // Leave the state of a stopped download as it is: `stop` has already set it.
     if (signal.aborted) return
     this.control = null
     this.current = failure ? this.failed(failure.error) : { state: 'missing', totalBytes: this.model.bytes }

@@ -62,7 +62,7 @@ test('a download continues where it was after a broken connection, a stop, and a
   const models = startModels()
   host.answer = (request, response) => {
     ranges.push(request.headers.range)
-    // The second attempt fails, too: after a sleep, the network needs a moment.
+    // Make the first retry of the download fail, too: after a sleep, the network needs a moment.
     if (ranges.length === 2) return response.destroy()
     if (ranges.length > 2) return host.handOut(request, response)
     response.writeHead(200, { 'content-length': host.archive.length })

@@ -18,7 +18,7 @@ export type SpeechModelsOptions = {
   /** The system's locale, for users who haven't chosen a language. */
   locale?: string
   published?: PublishedModel[]
-  /** Address of the published archives, without their file names. */
+  /** Address at which the archives with speech models are published, without a file name. */
   address?: string
 }
 

@@ -33,7 +33,7 @@ export async function unpackModel({ archive, workFolder, folder, signal }: Unpac
 /** Unpacks only the files directly in the archive's main folder. Deeper ones are sample recordings. */
 async function extractFiles(archive: string, folder: string, signal: AbortSignal): Promise<void> {
   const { extract } = await import('tar')
-  // With a low priority, since a dictation may need the processor meanwhile.
+  // Decompress with a low priority, since a dictation may need the processor meanwhile.
   const bzip2 = spawn('nice', ['bzip2', '--decompress', '--stdout', archive], {
     stdio: ['ignore', 'pipe', 'inherit'],
     signal,

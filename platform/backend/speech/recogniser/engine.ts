@@ -32,7 +32,7 @@ export function loadEngine(model: SpeechModel): Engine {
     featConfig: { sampleRate: SAMPLE_RATE, featureDim: 'transducer' in model ? 128 : 80 },
     modelConfig: {
       ...model,
-      // More threads are hardly faster, and slower on a busy computer.
+      // Two threads recognise speech. More are hardly faster, and slower on a busy computer.
       numThreads: 2,
     },
   })
@@ -69,7 +69,7 @@ export function loadEngine(model: SpeechModel): Engine {
       return {
         hasVoice(window) {
           detector.acceptWaveform(window)
-          // The detector keeps a copy of the speech, which isn't needed.
+          // Delete the copy of the speech that the detector keeps, since it isn't needed.
           while (!detector.isEmpty()) detector.pop()
           return detector.isDetected()
         },

@@ -19,8 +19,8 @@ export function linkSentences(sentence: string, next: string, heardTogether: str
     if (SENTENCE_END.test(cut.signs)) return [sentence, next]
     return [sentence.slice(0, last.end) + cut.signs, cut.next + next.slice(first.end)]
   }
-  // The words beside the pause were misheard, which happens easily. But if `heardTogether` has no full stop
-  // at all, no sentence has ended.
+  // The text that was read across the pause lacks the words beside it, because they were misheard. But if
+  // there is no full stop within that text, the sentence goes on.
   const isEnough = wordsOf(heardTogether).length >= FEWEST_WORDS
   if (!isEnough || SENTENCE_END.test(heardTogether.replace(/[^\p{L}\p{N}]+$/u, ''))) return [sentence, next]
   const heard = wordsOf(heardTogether).findLast(({ text, start }) => text === first.text && start > 0)

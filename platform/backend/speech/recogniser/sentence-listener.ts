@@ -11,7 +11,10 @@ import { WINDOW, windowsIn } from './windows'
 const LEAD = windowsIn(0.4)
 /** Partial texts need this much sound: in less, the speech model hears words that nobody said. */
 const SHORTEST_PARTIAL = windowsIn(1)
-/** Up to this length, the speech model may repeat the last words of an unfinished sentence. */
+/**
+ * Words that are repeated at the end of an unfinished sentence are removed if it is shorter than this: the
+ * speech model may have made them up.
+ */
 const STAMMERING = windowsIn(4)
 /**
  * A silence of this length ends a sentence. It isn't shorter, because users are silent for a second while
@@ -50,7 +53,7 @@ type Piece = { sound: Float32Array[]; breaksOff: boolean }
 type Sentence = {
   text: string
   sound: Float32Array[]
-  /** The end of this sentence and the beginning of the next, read in one piece. `null` until then. */
+  /** What the speech model hears across the cut to the next sentence. `null` until it has read that. */
   withNext: string | null
 }
 
@@ -88,7 +91,7 @@ export class SentenceListener {
 
   /** Called when no more sound will come. */
   finish(): void {
-    // Fill up the last window with silence.
+    // Fill up the last window of sound with silence, since only whole windows are read.
     this.hear(new Int16Array(WINDOW - this.rest.length))
     this.endSentence(this.sound.length)
     this.isFinished = true
@@ -145,7 +148,8 @@ export class SentenceListener {
       if (this.last) this.last.withNext = null
       return
     }
-    // When the dictation has ended, leave this out for long pieces: the user is waiting for the text.
+    // Read the sound across the cut between the last sentence and this one. After the end of the dictation,
+    // skip this for long pieces: the user is waiting for the text.
     if (!this.isFinished || sound.length <= LEAD + BEHIND_CUT) this.readAcrossCut(sound)
     const [before, next] = this.linkToLast(text)
     if (before) this.parts.final(before)

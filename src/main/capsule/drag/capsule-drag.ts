@@ -114,7 +114,7 @@ export class CapsuleDrag {
     return this.#services.host
   }
 
-  /** Restores the mode from before the drag, unless the capsule was closed meanwhile. */
+  /** Changes the capsule's mode from `dragging` back to the former one, unless it was closed meanwhile. */
   #endDragging(): void {
     const { mode } = mainState.capsuleSnapshot
     if (mode === 'dragging')
@@ -136,7 +136,7 @@ export class CapsuleDrag {
       this.#host.closeCapsule('drag_transfer')
       return
     }
-    // The window is hidden already, so it is parked without a closing animation.
+    // Skip the closing animation, since the capsule's window is hidden already.
     this.#host.nextCapsuleHydrateGeneration()
     changeCapsule({ mode: 'hidden', errorMessage: null })
     this.#host.markCapsuleParked()

@@ -27,7 +27,7 @@ test('files are handed out under the names that the user knows, and missing file
     ['plan.pdf', '1'],
     ['plan-2.pdf', '2'],
   ])
-  // Another application may still read the first files while the next ones are handed out.
+  // The first files stay when more are handed out: another application may still be reading them.
   await files.handOut([{ path: keep('3'), displayName: 'plan.pdf' }])
   expect(handedOut.every(existsSync)).toBe(true)
   await files.clear()

@@ -37,7 +37,7 @@ export class DraggedFiles {
   }
 
   async #makeFolder(): Promise<string> {
-    // Before the first use, delete what a crash has left behind.
+    // Before the first drag, delete copies of dragged files that are left over from a crash.
     this.#isCleared ??= this.clear()
     await this.#isCleared
     await mkdir(this.#folder, { recursive: true })

@@ -96,7 +96,7 @@ export class HelperRun {
 
   send(command: DealerCommand): void {
     this.#socket.send(command)
-    // The helper ends without windows, and could lose commands that are sent from now on.
+    // Report that the helper is about to end: it could lose commands that are sent from now on.
     if (command.kind === 'close-all' || command.kind === 'shutdown') this.#listener.onLeaving()
   }
 
@@ -146,10 +146,10 @@ export class HelperRun {
       reply(event)
       return
     }
-    // A pane has a `debugUrl` once its site has begun to load.
+    // The workspace counts as open once a site has begun to load. Its pane has a `debugUrl` then.
     if (event.kind === 'state-changed' && event.state.panes.some(({ debugUrl }) => debugUrl))
       this.#tellWindowsOpened()
-    // Fails if the helper has exited meanwhile.
+    // End the helper when its windows are closed. Ignore the error if it has exited meanwhile.
     if (event.kind === 'windows-closed') this.end().catch(() => {})
     this.#listener.onEvent(event)
   }
@@ -178,7 +178,7 @@ function passOn(input: Readable | null): void {
   if (input) createInterface({ input }).on('line', passOnFailures)
 }
 
-/** Windows leaves the children of a killed process running. */
+/** Kills a process with its children, which Windows would otherwise leave running. */
 async function killTree(pid: number): Promise<void> {
   const options = { timeout: KILL_TREE_MS, windowsHide: true }
   await promisify(execFile)('taskkill', ['/PID', `${pid}`, '/T', '/F'], options).catch(() => {})

@@ -36,7 +36,7 @@ export class DealerProcessManager {
    */
   prepare(): void {
     if (this.#isShuttingDown || (this.#helper && !this.#firstQuestionTimer)) return
-    // If the start fails, `sendCommand` reports that when the question is sent.
+    // Ignore a failed start of the helper: `sendCommand` reports it or tries again when it gets the question.
     this.#ensureRunning().catch(() => {})
     this.#stopWaiting()
     // The helper doesn't time out by itself: it could end while a question is on its way.
