@@ -62,7 +62,7 @@ export class Drag {
     void connection.closed.then(() => this.#tell())
   }
 
-  /** `window` is the one in which the drag starts. Resolves to `null` when the mouse button is already up. */
+  /** Starts to follow a drag from `window`. Resolves to `null` when the mouse button is already up. */
   static async begin(display: string, window: number): Promise<Drag | null> {
     const connection = await X11Connection.open(display)
     const input = await connection.extension<InputExtension>('xinput')

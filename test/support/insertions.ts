@@ -42,7 +42,7 @@ export async function countExactInsertions(application: Application, count: numb
       rounds.push({ text, isUnchanged: await isUnchanged })
       await field.advance?.()
     }
-    // A web page reports a change a little later, so wait for the last text.
+    // A web page reports its changes late: wait until the text that was inserted last has arrived.
     const last = rounds.at(-1)?.text ?? ''
     const written = await waitUntil(
       'the last text is there',

@@ -123,8 +123,8 @@ export class ChromiumView implements View {
   }
 
   /**
-   * Shows a still image of the page while the user answers its question. The browser would show its own
-   * dialog above the page, wider than most views, so that the buttons are out of reach.
+   * Covers the page with a still image while the user answers its question in a dialog of the desktop. The
+   * browser opens its own dialog, too, which is wider than most views: the image hides it.
    */
   async standStillWhile<T>(asked: Promise<T>): Promise<T> {
     this.#change({ isStill: true })

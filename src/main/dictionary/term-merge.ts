@@ -30,8 +30,9 @@ export function termsByKey(terms: string[]): Terms {
 }
 
 /**
- * Returns the dictionary with exactly these terms enabled. Disabled terms stay as they are, because the
- * account doesn't know them. The order stays, too, so that no term moves while the user is about to click it.
+ * Takes over the terms of the account: adds new ones and removes enabled ones that the account lacks.
+ * Disabled terms that the account lacks stay, because it never gets them. The order stays, too, so that no
+ * term moves while the user is about to click it.
  */
 export function mergeDictionaryEntries(
   dictionary: UserDictionary,

@@ -264,7 +264,7 @@ test.each<[string, Step[], string[]]>([
     ['stop', 'c transcribing'],
   ],
 
-  // Phones and watches that lose their connection.
+  // Cases in which a phone or a watch loses its connection.
   [
     'a phone lost in the middle',
     [...begun, 'phone is lost', 'phone is lost', 'session is gone'],

@@ -1,4 +1,5 @@
-// Runs in each frame in an isolated JavaScript world, together with a frame script of a profile.
+// Lets scripts that the application runs in the frames of outside sites send it messages. Like them, it runs
+// in an isolated JavaScript world, which the site can't see.
 
 /**
  * Defines `askShell`, by which the script asks the application.
