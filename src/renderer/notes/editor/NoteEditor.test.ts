@@ -252,12 +252,16 @@ test('pasted files are added to the note, except for the picture that a spreadsh
   await expect.poll(() => page.call('messages')).toContain('This file type is not supported')
 })
 
-test('a file that arrives after its note was closed is removed, and a read-only note takes no files', async () => {
+test('a file that arrives after its note was closed is removed with a message, and a read-only note takes no files', async () => {
   await open('<p>Here</p>')
   await paste({}, ['slow.png'])
   await open('<p>Elsewhere</p>', { editable: false })
   await page.call('endSlowUpload')
   await expect.poll(() => page.call('uploads')).toMatchObject({ removedFiles: [expect.any(String)] })
+  await expect.poll(() => page.call('messages')).toContain('The attachment could not be added')
+  // The next test waits for the same message.
+  await page.click('.toasts button')
+  await expect.poll(() => page.call('messages')).toBe('')
   await paste({}, ['photo.png'])
   expect([await page.call('uploads'), await html()]).toMatchObject([{ files: [] }, '<p>Elsewhere</p>'])
 })

@@ -28,7 +28,7 @@ export async function pasteWithPictures(
 ): Promise<void> {
   const { api, editor, sessionId, reportFailure } = uploads
   const { text, failCount } = await storeEmbeddedPictures(api, sessionId, copied)
-  if (editor.isDestroyed || !editor.isEditable) return
+  if (editor.isDestroyed || !editor.isEditable) return reportFailure('insert-failed')
   editor.view.pasteHTML(readHtml(text))
   if (failCount > 0) reportFailure('insert-failed')
 }
@@ -36,12 +36,15 @@ export async function pasteWithPictures(
 async function uploadFile(uploads: Uploads, file: File, place: FollowedPlace): Promise<void> {
   const { api, editor, sessionId, reportFailure } = uploads
   const result = await uploadNoteFile(api, { sessionId, file }).catch(() => null)
-  // The file can't be inserted when the note was closed or locked during the upload.
-  const canInsert = !editor.isDestroyed && editor.isEditable
-  if (result?.ok) {
-    if (canInsert) place.position = insertAttachment(editor, sessionId, result.attachment, place.position)
-    else await api.removeNoteAttachment({ sessionId, attachmentId: result.attachment.id }).catch(() => {})
-  } else if (canInsert) reportFailure(result?.reason ?? 'insert-failed')
+  if (!result?.ok) return reportFailure(result?.reason ?? 'insert-failed')
+  const { attachment } = result
+  if (!editor.isDestroyed && editor.isEditable) {
+    place.position = insertAttachment(editor, sessionId, attachment, place.position)
+  } else {
+    // The note was closed or locked during the upload: remove the file again, since nothing would link to it.
+    reportFailure('insert-failed')
+    await api.removeNoteAttachment({ sessionId, attachmentId: attachment.id }).catch(() => {})
+  }
 }
 
 interface FollowedPlace {

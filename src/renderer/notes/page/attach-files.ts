@@ -17,6 +17,8 @@ interface AttachFilesRequest {
 export async function attachFiles({ api, editor, sessionId, toast, t }: AttachFilesRequest): Promise<void> {
   const { canceled, filePaths } = await api.pickAttachmentFiles()
   if (canceled) return
+  const reportFailure = (reason: string) =>
+    toast.show(t(attachmentFailureText(reason)), { iconVariant: 'warn' })
   for (const sourcePath of filePaths) {
     const fileName = lastPathSegment(sourcePath) || 'attachment'
     const mimeType = mimeTypeOfFileName(fileName)
@@ -24,11 +26,12 @@ export async function attachFiles({ api, editor, sessionId, toast, t }: AttachFi
       .addNoteAttachment({ sessionId, sourcePath, fileName, mimeType })
       .catch(() => null)
     if (!answer?.ok) {
-      toast.show(t(attachmentFailureText(answer?.reason ?? 'insert-failed')), { iconVariant: 'warn' })
+      reportFailure(answer?.reason ?? 'insert-failed')
     } else if (!editor.isDestroyed && editor.isEditable) {
       insertAttachment(editor, sessionId, answer.attachment)
     } else {
       // The note was closed or locked meanwhile: remove the file again, since nothing would link to it.
+      reportFailure('insert-failed')
       await api.removeNoteAttachment({ sessionId, attachmentId: answer.attachment.id })
     }
   }
