@@ -110,13 +110,14 @@ export class AccountUpkeep {
   }
 
   /**
-   * Called when a window gets the focus. While the user's address is unverified, fetches the profile again:
-   * they may just have followed the link in the mail.
+   * Called when a window gets the focus. Fetches the profile again while it is missing, since the last attempt
+   * may have failed, and while the user's address is unverified: they may just have followed the link in the
+   * mail.
    */
   async refreshUnverifiedProfile(): Promise<void> {
     const { store, cache } = this.#services
-    const { email } = await store.read()
-    if (cache.profileOf(email)?.emailVerified !== false) return
+    const { accessToken, email } = await store.read()
+    if (!accessToken || cache.profileOf(email)?.emailVerified) return
     this.#profileRefresh = null
     await this.refreshAccountProfile()
     startBroadcast()

@@ -450,6 +450,14 @@ test('a user who has verified the address in the browser is no longer asked for 
   await vi.waitFor(async () => expect(await isVerified()).toBe(true))
 })
 
+test('a profile that could not be fetched at the sign-in is fetched when the window gets the focus', async () => {
+  await backend.fail({ path: '/v1/me/profile', status: 503 })
+  await register()
+  expect(await here.authState()).toMatchObject({ status: 'authenticated', profile: null })
+  here.account.feature.windowFocused!({} as never)
+  await vi.waitFor(async () => expect((await here.authState()).profile).toMatchObject({ email }))
+})
+
 test('demo mode shows an account of its own, sends nothing to the back end and leaves the real account alone', async () => {
   await register()
   const device = { platform: null, appVersion: null, lastSeenAt: '', createdAt: '' }
