@@ -114,7 +114,7 @@ export class AccountUpkeep {
    * may have failed, and while the user's address is unverified: they may just have followed the link in the
    * mail.
    */
-  async refreshUnverifiedProfile(): Promise<void> {
+  async refreshIncompleteProfile(): Promise<void> {
     const { store, cache } = this.#services
     const { accessToken, email } = await store.read()
     if (!accessToken || cache.profileOf(email)?.emailVerified) return

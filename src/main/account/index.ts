@@ -108,7 +108,7 @@ export function createAccount({
           await upkeep.reportStartupRefresh()
         },
         woke: () => upkeep.refreshTokenIfNeeded('wake'),
-        windowFocused: () => void upkeep.refreshUnverifiedProfile(),
+        windowFocused: () => void upkeep.refreshIncompleteProfile(),
       }),
       flush: () => cache.flush(),
       stop: () => upkeep.stopAuthWatchdog(),
