@@ -114,7 +114,7 @@ export class WaylandWindows extends Windows {
     return text && { ...selection, text: decodeCopiedText('UTF8_STRING', text) }
   }
 
-  /** Asks the focused field for the text before the cursor, which the X server doesn't know on Wayland. */
+  /** Asks the field for the text before the cursor: the X server reports no keys in Wayland windows. */
   override async textBeforeCursor(window: ApplicationWindow): Promise<string | null> {
     return this.isWayland(window) && this.#field
       ? this.#field.textBefore(LENGTH_OF_END).catch(() => '')

@@ -21,7 +21,7 @@ export interface AddAttachmentRequest {
   sessionId: string
   fileName: string
   mimeType?: string
-  /** Path of the file to attach, from the file picker or from `beginAttachmentUpload`. */
+  /** Path of the file, from the file picker, an imported Markdown note or `beginAttachmentUpload`. */
   sourcePath?: string
   sourceBuffer?: Uint8Array
 }

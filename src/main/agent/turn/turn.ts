@@ -16,7 +16,7 @@ export interface AgentSource {
 }
 
 export interface AgentToolEvent {
-  /** Id of the tool call, the same in all its events. */
+  /** Id of the tool call's item in the conversation, the same in all events of the call. */
   timelineId: string
   toolCallId: string
   toolName: string
