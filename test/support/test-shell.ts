@@ -127,7 +127,7 @@ export class TestShell {
   }
 }
 
-/** Simulates the system services that windows need. All others are missing. */
+/** Creates the system services that windows need, most of them simulated. All others are missing. */
 function systemWithin(
   userData: string,
   xDisplay: string | null,

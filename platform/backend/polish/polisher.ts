@@ -106,8 +106,8 @@ export class Polisher {
       }
     } catch (error) {
       if (signal.aborted || !(error instanceof Refusal) || standIn === null) throw error
-      // Fail if no model has read the text and the rules change nothing: an unchanged text would look as if a
-      // model had found nothing to improve.
+      // Fail if there is no model and the rules change nothing: an unchanged text would look as if a model
+      // had found nothing to improve.
       const isUnread = !isDictation && request.outputMode !== 'verbatim' && !this.models.lastFound
       if (isUnread && standIn.trim() === request.text.trim()) throw error
       const isSlow = error.code === 'upstream_timeout' && written < QUICK_CHARACTERS && !model?.isLoading

@@ -47,7 +47,7 @@ export class PageEvents {
     })
     session.on('Runtime.exceptionThrown', ({ exceptionDetails }) => {
       const { text, exception, stackTrace, url = '', lineNumber } = exceptionDetails
-      // Errors from `reportError` come without an exception: describe them by their text and stack trace.
+      // Errors in scripts of another origin have no exception: describe them by their text and stack trace.
       const description =
         exception?.description ?? text + (stackTrace?.callFrames ?? []).map(describeFrame).join('')
       this.consoleMessage.emit({ level: 'error', text: description, line: lineNumber + 1, source: url })

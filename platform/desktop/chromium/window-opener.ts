@@ -97,7 +97,7 @@ export class WindowOpener {
     return window
   }
 
-  /** Delays all windows that are opened from now on until `moment` has resolved. */
+  /** Delays all windows that the application opens from now on until `moment` has resolved. */
   holdUntil(moment: Promise<unknown>): void {
     this.#last = Promise.all([this.#last, moment])
   }

@@ -9,7 +9,7 @@ export const ViewShownProvider = ShownContext.Provider
 export const ViewCreationProvider = CreationContext.Provider
 export const RequestedTabProvider = RequestedTabContext.Provider
 
-/** False while the main window shows another view: a view that keeps working then closes its menus. */
+/** False while another view or settings tab is shown: a view that keeps working then closes its menus. */
 export function useIsViewShown(): boolean {
   return useContext(ShownContext)
 }

@@ -77,7 +77,7 @@ const integrationsSchema = z.object({
 
 type ToldIntegration = z.infer<typeof integrationsSchema>['integrations'][number]
 
-/** Returns the connected service in a list, which is empty if this version doesn't know the service. */
+/** Returns the outside service in a list, which is empty if this version doesn't know the service. */
 function toKnownIntegration({
   id,
   label,
