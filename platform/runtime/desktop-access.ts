@@ -70,8 +70,8 @@ export interface DesktopEvents {
   targetChanged(): void
   hotkeyPressed(id: string): void
   /**
-   * `durationMs` tells how long the hotkey was held. It is negative when the press doesn't count because the
-   * key was part of something else, such as Shift for a capital letter.
+   * `durationMs` tells how long the hotkey was held. It is negative when the press doesn't count: the key was
+   * part of something else, such as Shift for a capital letter, or its release can't be reported.
    */
   hotkeyReleased(id: string, durationMs: number, releasedAt: number): void
   hotkeyRecorded(recorded: RecordedHotkey): void

@@ -24,8 +24,8 @@ export async function startTestBackend(options: Partial<BackendOptions> = {}) {
     set: (settings: Partial<BackendSettings>) => tell('settings', settings),
     fail: (fault: Partial<Fault>) => tell('faults', fault),
     /**
-     * Replaces all faults that the test back end simulates. A single request does that, so that no other
-     * request gets through in between.
+     * Restores the default settings of the test back end, and replaces all faults that it simulates. A single
+     * request does both, so that no other request gets through in between.
      */
     reset: (...faults: Partial<Fault>[]) => tell('reset', faults),
   }

@@ -212,7 +212,7 @@ export class ManagedFrame extends X11Frame {
     }, delay).unref()
   }
 
-  /** Reports a change of the window once it has been read, unless the window closes before. */
+  /** Reports a change of the window once it has been read, unless the window is hidden or closed by then. */
   #tellWhenRead(read: Promise<Partial<FrameState>>): void {
     read.then(
       change => this.#isMapped && this.events.changed.emit(change),

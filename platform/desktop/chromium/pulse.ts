@@ -9,7 +9,7 @@ const PATIENCE_FOR_NEXT_DOCUMENT_MS = 60_000
 export class Pulse {
   readonly #page: { ask(): Promise<unknown>; onSilent(): void; onAnswer(): void }
   #timer: NodeJS.Timeout | undefined
-  /** The number of the last question to the page. Answers to earlier ones are ignored. */
+  /** Goes up with each question to the page, and at `stop`: answers to earlier questions are ignored. */
   #round = 0
   #isBeating = false
   #isSilent = false

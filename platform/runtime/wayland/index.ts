@@ -28,7 +28,7 @@ export async function openWaylandDesktop(
       return windows
     },
   }
-  // Without the desktop's portals, hotkeys and pasting use the X server, and work in X11 applications.
+  // Without the desktop's portals, hotkeys and pasting use the X server, and work only in X11 applications.
   if (!(await givesAllKeys())) return openX11Desktop(events, hostPid, parts)
 
   const hotkeyEvents: DesktopEvents = {

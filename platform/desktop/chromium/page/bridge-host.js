@@ -251,7 +251,7 @@ function keepBrowserOut(decideKey, hasSearch = false) {
     addEventListener('keydown', decide, true)
     addEventListener('keyup', decide, true)
   }
-  // Listen on the window, so that the page's own handlers see keys and wheel movements first.
+  // Listen in the bubbling phase, so that the page's own handlers see keys and wheel movements first.
   addEventListener('keydown', refuseCommand)
   addEventListener('wheel', refuseZoom, { passive: false })
 }
