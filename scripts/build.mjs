@@ -23,8 +23,8 @@ const isFile = file =>
     () => false,
   )
 
-/** The settings that are built into the application, as JSON: see `src/shared/build-settings.ts`. */
 const { version } = JSON.parse(await readFile(path.join(root, 'package.json'), 'utf8'))
+/** The settings that are built into the application, as JSON: see `src/shared/build-settings.ts`. */
 const buildSettings = JSON.stringify({ version, ...JSON.parse(process.env.NUV_BUILD_SETTINGS || '{}') })
 
 /** Runs a build with Vite, which is loaded only when there is something to build. */

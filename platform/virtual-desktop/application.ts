@@ -108,7 +108,7 @@ export class RunningApplication {
     await this.#browser.disconnect()
     this.#process.kill('SIGKILL')
     await this.#exited
-    // Deletes Chromium's port file: the next start could connect to the killed Chromium for a moment.
+    // Deletes the port file of Chromium, which exits a moment later: the next start could connect to it.
     rmSync(portFile(browserFolder(this.userData)), { force: true })
   }
 

@@ -62,7 +62,7 @@ export class DragCoordinator {
     this.#pendingMoveBySource.delete(sourceId)
   }
 
-  /** Forgets a closed pane. If its site is opened again, the new pane numbers its moves from the start. */
+  /** Forgets the moves of a closed pane, so that a new pane of its site can number them from the start. */
   forget(sourceId: DealerSourceId): void {
     this.forgetPending(sourceId)
     this.#metrics.lastSeqBySource.delete(sourceId)

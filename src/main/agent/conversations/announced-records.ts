@@ -6,8 +6,8 @@ import { type ConversationRecordStore, withItem } from './record-store'
 type RecordPatch = Parameters<ConversationRecordStore['patchRecord']>[1]
 
 /**
- * For this many conversations, the main process remembers which items the pages have, and sends only changed
- * ones. For any other conversation, the next event contains the whole record.
+ * For this many conversations, the main process remembers which items the pages have, and sends the record
+ * only from the first changed item on. For any other conversation, the next event contains the whole record.
  */
 const FOLLOWED_CONVERSATIONS = 2
 

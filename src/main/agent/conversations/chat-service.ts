@@ -34,7 +34,7 @@ export interface AgentChatOptions extends TurnSources {
   toolApi: AgentToolApi
   appApi: AgentAppApi
   runtime: AgentRuntime
-  /** Reads which tools the user has allowed in the settings. A request from a page can't change that. */
+  /** Reads from the settings which tools the agent may use. The `mode` of a message is ignored. */
   readPermissions(): Promise<HomeAgentPermissions>
   emit: EmitAgentEvent
   now?(): string

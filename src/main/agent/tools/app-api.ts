@@ -168,7 +168,8 @@ export function createAgentAppApi(services: AgentAppServices): AgentAppApi {
       let replaced = before
       const written = await notes.change(id, note => {
         replaced = note
-        // Check that a new text overwrites no later edit by the user. Other changes can't overwrite one.
+        // Check that a new text overwrites no later edit by the user. Other changes are checked only if the
+        // agent passes a version.
         if (content !== undefined || ifUnmodifiedSince) assertNoteUnmodified(note, expected)
         const stored = note.finalText || note.rawText
         const text = content === undefined ? stored : rewrittenNoteHtml(stored, { content, part })

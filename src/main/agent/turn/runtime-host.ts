@@ -89,7 +89,7 @@ export class AgentRuntimeHost implements AgentRuntime {
         ),
     })
     const earlier = priorMessages.map(({ role, content }) =>
-      // Notes of the application become messages of the user, since models know only user and assistant.
+      // Notes of the application become messages of the user, since models know no such role.
       role === 'note' ? userMessage(content) : { role, content },
     )
     return team.answer({ earlier, prompt: userPrompt, steering }, signal)

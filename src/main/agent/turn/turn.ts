@@ -27,7 +27,7 @@ export interface AgentToolEvent {
 interface ToolOutcome {
   resultText: string
   isError: boolean
-  /** The user was asked and hasn't allowed the tool call. */
+  /** The user hasn't allowed the tool call. */
   isRefused?: boolean
 }
 

@@ -69,7 +69,7 @@ export function fileTools(folder: string) {
         changes.runExclusive(async () => {
           const filePath = resolveWorkspacePath(folder, given)
           const text = await readTextFile(filePath)
-          // Use "\r\n" if the file does, since the model always writes "\n".
+          // Use "\r\n" if the file does, since the model sees and writes "\n".
           const asInFile = (part: string) => (text.includes('\r\n') ? part.replace(/\r?\n/g, '\r\n') : part)
           const parts = text.split(asInFile(oldText))
           const count = parts.length - 1
