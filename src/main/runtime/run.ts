@@ -22,7 +22,7 @@ export class RuntimeRun {
   readonly token = randomUUID()
   /** Port on which the runtime program accepts commands; `null` until it does. */
   port: number | null = null
-  /** Resolves when the process has ended, with a text that says how. */
+  /** Resolves when the process has ended or was given up, with a text that says why. */
   readonly ended: Promise<string>
   readonly #child: ChildProcess
   #giveUp!: (message: string) => void
@@ -53,7 +53,7 @@ export class RuntimeRun {
       })
       child.on('error', error => resolve(error.message))
     })
-    // Ignore errors of standard input: the runtime program may exit before it has read all of it.
+    // Ignore errors of standard input: closing it may fail when the runtime program has already exited.
     child.stdin?.on('error', () => {})
     // Without free file descriptors on the computer, the process has no output: give it up.
     if (!child.stdout) this.#giveUp('运行时标准输出管道不可用')
@@ -82,7 +82,7 @@ export class RuntimeRun {
 
   /**
    * Ends the runtime program. Normally it exits as soon as its standard input is closed; otherwise it is
-   * terminated, and then killed.
+   * terminated, unless `fast`, and then killed.
    */
   async end(fast: boolean): Promise<void> {
     const { afterClose, afterTerminate, afterKill } = PATIENCE[fast ? 'fast' : 'normal']

@@ -28,7 +28,7 @@ export async function reclaimStaleRuntime(
   const record = readRuntimePidFile(file)
   const reason = record ? await examine(record, processes) : 'no-pidfile'
   if (record && reason === 'killed') await terminateProcess(record.pid, processes)
-  // Keep the pid file if the process couldn't be identified, so that the next start can try again.
+  // Keep the pid file if the process couldn't be identified. The next runtime program overwrites the file.
   if (reason !== 'unverified-start-time') removeRuntimePidFile(file)
   return { reclaimed: reason === 'killed', pid: record?.pid ?? null, reason }
 }

@@ -46,7 +46,7 @@ function isUnderstood(
   isForOthers: boolean,
 ): boolean {
   const standsFree = isBlank(outside) || isSurePunctuation(outside)
-  // A marker can't be told apart from the same character next to it: HTML is written instead.
+  // A marker can't be told apart from the same character next to it: another marker or HTML is used instead.
   if (outside === marker[0] || inside === marker[0]) return false
   if (marker.startsWith('_')) return standsFree
   return standsFree || !isPunctuation(inside) || (!isForOthers && (isChinese(outside) || isChinese(inside)))

@@ -24,7 +24,7 @@ const TURNS_RENDERED_FIRST = 2
 
 interface AgentChatViewProps {
   agent: AgentConversationController
-  /** Whether the page has the list of conversations, and the shortcut that starts a new one. */
+  /** Whether this view has the list of conversations, and the shortcut that starts a new one. */
   showHistory?: boolean
   loggedIn: boolean
   persona: NuvPersona

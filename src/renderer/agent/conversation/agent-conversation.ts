@@ -39,7 +39,7 @@ export class AgentConversation {
   readonly #api: AgentConversationApi
   readonly #listeners = new Set<() => void>()
   #controller: AgentConversationController
-  /** The message from this page that the agent is answering. `null` when there is none. */
+  /** The message from this page whose turn the page waits for. `null` when it waits for none. */
   #sent: Message | null = null
   readonly #leftIds = new Set<string>()
   /** First messages of conversations that the user left before the main process had created them. */

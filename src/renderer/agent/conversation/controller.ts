@@ -29,7 +29,7 @@ export interface AgentConversationState {
   /** True while a turn is running in the open conversation, whether this or another page has started it. */
   sending: boolean
   error: AgentConversationError | null
-  /** All conversations with the agent, newest first. Empty until the list has been requested. */
+  /** All conversations with the agent, newest first. Empty until the list is loaded. */
   conversations: AgentConversationSummary[]
   integrations: HomeAgentIntegration[]
 }

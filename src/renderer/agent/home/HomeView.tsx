@@ -56,7 +56,7 @@ export function HomeView({ agent, resetSeq, onNavigate }: HomeViewProps) {
   }
 
   const startNew = () => {
-    // A conversation that isn't visible here runs in another window: it is left without being stopped.
+    // A conversation that isn't visible here may run in another window: it is left without being stopped.
     if (isConversationShown) agent.startNew()
     else agent.leaveConversation()
     goTo('new')
@@ -133,7 +133,7 @@ export function HomeView({ agent, resetSeq, onNavigate }: HomeViewProps) {
               value={draft}
               onChange={setDraft}
               onSend={message => void send(message)}
-              // No stop button: a turn that runs while the start is shown belongs to another window.
+              // No stop button: a turn that runs meanwhile belongs to a conversation that isn't visible.
               sending={false}
               onStop={agent.stop}
               disabled={!isSignedIn}
