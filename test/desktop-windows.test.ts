@@ -233,7 +233,7 @@ test('copying and pasting also work with a keyboard layout without Latin letters
 test('a window opens even while the application and the window manager are blocked', async () => {
   screen.windowManager.kill('SIGSTOP')
   const opening = shell.open()
-  // Blocks this process once Chromium has received the request to open a window, which appears meanwhile.
+  // Blocks this process while Chromium creates the window and asks the window manager to show it.
   await delay(10)
   Atomics.wait(new Int32Array(new SharedArrayBuffer(4)), 0, 0, 1000)
   await delay(100)

@@ -75,7 +75,7 @@ async function start(): Promise<void> {
 interface Visit {
   page: WebPage
   view: View
-  /** Addresses that the page has requested from the test's server. */
+  /** Paths that the page has requested from the test's server, with the cookies that it sent. */
   requests: string[]
   close(): void
 }

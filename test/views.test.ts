@@ -23,7 +23,7 @@ afterAll(async () => {
 /** Opens a window as large as the screen, to which the tests add several pages. */
 async function openStage(): Promise<AppWindow> {
   const stage = await shell.open({ x: 0, y: 0, width: 1280, height: 800, frame: false })
-  // Adds a word to the page, because Chromium shows a page without any content only after a long delay.
+  // Adds a word to the page, since a window waits ten seconds for a page that shows nothing.
   await shell.run(stage.page, `document.body.append('a stage')`)
   stage.show()
   await waitUntil('the window has the focus', () => stage.isFocused())

@@ -20,7 +20,7 @@ export function PhoneTab() {
   return (
     <>
       <PhoneApplication url={iphoneAppUrl} />
-      {/* Without the phone application, the panel only serves to turn the phone microphone off. */}
+      {/* Without a phone application, the panel is there only while the microphone is on: to turn it off. */}
       {(iphoneAppUrl || enabled) && <PhoneMicSettingsPanel phoneMic={phoneMic} hasWatches={hasWatches} />}
       {devices.length > 0 && <PairedDevices devices={devices} hasWatches={hasWatches} />}
     </>

@@ -85,7 +85,7 @@ export function initialPhrasesPageState(): PhrasesPageState {
   }
 }
 
-/** Applies an action to the screen's state. Returns the same object when the action changes nothing. */
+/** Applies an action to the screen's state. Returns the same object when it refuses the action. */
 export function phrasesPageReducer(state: PhrasesPageState, action: PhrasesPageAction): PhrasesPageState {
   const { selection, groupComposer, running } = state
   switch (action.type) {

@@ -25,7 +25,7 @@ const ENTRIES = {
   notes: {
     label: '笔记',
     icon: NotebookPen,
-    // The code of the notes is already loaded together with the main window.
+    // The notes screen is already loaded together with the main window.
     load: async () => ({ default: NotesScreen }),
     // Keeps working while another view is shown: notes are still being saved, and AI continues to edit them.
     worksWhileHidden: true,

@@ -15,7 +15,7 @@ export const replayAsrRequestSchema = z.object({
   times: z.int().min(1).max(20).default(5),
   pace: z.enum(['realtime', 'fast']).default('realtime'),
   outputMode: outputModeSchema.default('correction'),
-  /** The correct text of the recording, with which the result of each run is compared. */
+  /** The correct text of the recording. Its first characters are compared with the result of each run. */
   expectedText: z.string().default(''),
   createSessionDelayMs: delaySchema,
   speakAtMs: delaySchema,

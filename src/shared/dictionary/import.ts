@@ -18,7 +18,7 @@ const HEADER_WORDS = new Set([
   '词汇',
 ])
 
-/** Declares the `TextDecoder` of pages and Node: shared code is compiled without the types of either. */
+/** Declares the `TextDecoder` of pages and Node, so that this file needs the types of neither. */
 declare const TextDecoder: new (
   encoding: string,
   options: { fatal: boolean },

@@ -38,7 +38,8 @@ interface PhraseEditorDialogProps {
 
 /** The dialog in which the user edits a phrase, or adds one or many. */
 export function PhraseEditorDialog({ editor, ...rest }: PhraseEditorDialogProps) {
-  // Renders the closed editor until the dialog has faded out. `count` gives each new editor its own state.
+  // Keeps the closed editor, so that its text stays while the dialog fades out. `count` gives each new editor
+  // its own state.
   const [shown, setShown] = useState({ editor, count: 0 })
   // Demo mode doesn't use the storage, so that its drafts and the user's own stay apart.
   const isDemo = useSnapshot(({ demoMode }) => demoMode.active)

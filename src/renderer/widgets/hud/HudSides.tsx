@@ -31,7 +31,7 @@ export function HudStopPreview() {
   )
 }
 
-/** The stop icon without a button: the recording is over, or only the page that started it can stop it. */
+/** The stop icon without a button: the recording is over, or the page that gets its text has a button. */
 export function HudStopIcon() {
   return (
     <span className="hud-side" aria-hidden>

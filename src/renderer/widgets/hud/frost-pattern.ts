@@ -48,7 +48,7 @@ interface Haze {
 
 export interface FrostPattern {
   needles: Needle[]
-  /** Specks of frost at the ends of the needles. */
+  /** Specks of frost at the ends of some needles. */
   tips: Speck[]
   grains: Speck[]
   haze: Haze[]
