@@ -32,7 +32,7 @@ interface Question {
  */
 export class Portal {
   /**
-   * Resolves when the portal's program has exited. Its sessions and pending requests are lost then, and
+   * Resolves when one of the portal's programs has exited. Sessions and pending requests are lost then, and
    * another `Portal` has to be opened.
    */
   readonly ended: Promise<void>

@@ -39,7 +39,7 @@ export async function watchDismissal(
   const { client, root } = connection
   const { FocusChange, EnterWindow, SubstructureNotify } = x11.eventMask
   const input = await connection.extension<InputExtension>('xinput')
-  /** Whether the last event was a mouse movement, not a key or button: tells why the window loses focus. */
+  /** Whether the mouse has moved since the last key, click or new window: tells why the focus is lost. */
   let isPointerMoving = false
   let hasPassed = false
 

@@ -60,7 +60,7 @@ export const APPLICATIONS: Application[] = [
 
 /**
  * A page with a text field that sends its text to the test after each change. Like many real pages, it is
- * busy for a while after a key press, and Escape removes the focus from its field.
+ * busy for a while after the paste key, and Escape removes the focus from its field.
  */
 const pageWith = (field: string) => `<title>a field</title>
 <style>body > :first-child { width: 95vw; height: 90vh }</style>${field}<script>

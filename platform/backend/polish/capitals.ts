@@ -6,8 +6,7 @@ import type { SpeechLanguage } from '#shared/languages'
  */
 export const LACKING_CAPITAL = String.raw`\p{Ll}(?!\S{0,99}(?:\p{Lu}|@|:\/\/|\.\p{L}{2}))`
 /**
- * Matches abbreviations whose full stop need not end a sentence, such as "etc.", "p.m." or "т. д.", without
- * that full stop.
+ * Matches the text before a full stop that need not end a sentence, as in "etc.", "p.m.", "т. д." and "...".
  */
 export const ABBREVIATED = String.raw`(?:\.\s?\p{L}|\.\.|(?<!\p{L})(?:etc|vs|approx|bzw|ca|usw|evtl|inkl|ecc|itd|itp|enz))`
 const TEXT_START = new RegExp(`^${LACKING_CAPITAL}`, 'u')

@@ -27,7 +27,7 @@ const SCALE_SETTLED_MS = 2000
 /** The screen that is assumed when there is no display, so that windows still have a position. */
 const PLAIN = { x: 0, y: 0, width: 1280, height: 800 }
 
-/** The position of screens, panels and pointer, kept up to date by events of the X server. */
+/** Positions of screens, panels and pointer. The X server reports changes, except of Plasma's panels. */
 export class SystemScreen implements Screen {
   readonly #changed = new Listeners()
   readonly #scaleOutdated = new Listeners()

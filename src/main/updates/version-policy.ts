@@ -77,7 +77,7 @@ export class VersionPolicy {
     await endsWithin(FIRST_CHECK_LIMIT_MS, this.#firstCheck)
   }
 
-  /** Checks again after a long sleep, during which the timer of the regular checks stood still. */
+  /** Checks again after a sleep, unless the last check is recent: regular checks paused meanwhile. */
   woke(): void {
     if (!this.#interval || this.#wakeTimer || Date.now() - this.#checkedAt < WAKE_CHECK_GAP_MS) return
     this.#wakeTimer = setTimeout(() => {

@@ -30,7 +30,7 @@ function copyOf(range: Range): HTMLElement {
   return copied
 }
 
-/** The numbered lists around the start of the selection, the outermost first. */
+/** The copied numbered lists that contain the start of the selection, the outermost first. */
 function listsAround({ startContainer, commonAncestorContainer: whole }: Range) {
   const lists: { start: number; index: number }[] = []
   for (let node: Node | null = startContainer; node && node !== whole; node = node.parentNode) {

@@ -9,8 +9,8 @@ import { Button } from '../widgets/Button'
 import { Dialog } from '../widgets/Dialog'
 
 /**
- * Shown once to users who did the set-up on another desktop: on this one, hotkeys work only after the desktop
- * has asked for permission.
+ * Shown once to users who did the set-up on another desktop: this one still has to allow Nuvra to receive
+ * hotkeys or to insert text.
  */
 export function DesktopQuestionsDialog() {
   const { t } = useI18n()

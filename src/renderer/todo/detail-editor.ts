@@ -28,7 +28,7 @@ export type TodoDetailState =
 
 type FieldChange = { [Field in DraftField]: { field: Field; value: TodoDraftValues[Field] } }[DraftField]
 
-/** Actions that are possible only while nothing is being saved and no question is open. */
+/** Actions that are possible only while nothing is being saved or deleted and no question is open. */
 type EditingAction =
   | ({ type: 'edit' } & FieldChange)
   | { type: 'subtask_input'; value: string }

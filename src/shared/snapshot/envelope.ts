@@ -1,4 +1,4 @@
-// Encodes snapshots for pages. A snapshot is sent whole, except for its lists: of these only the changes.
+// Encodes snapshots for pages. A snapshot is sent whole, but of its long lists only the changes.
 
 import type { PhrasesSnapshot } from '../phrases/records'
 import { changeOfLongText } from '../text/text-change'

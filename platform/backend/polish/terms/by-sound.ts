@@ -67,8 +67,8 @@ export function spellBySound(text: string, terms: string[]): string {
 function soundsLike(heard: Heard, { sound, isName }: Term): number | null {
   if (sound.length < 3 || Math.abs(sound.length - heard.sound.length) > 3) return null
   if (!beginAlike(heard.sound, sound)) return null
-  // A common name is replaced only by another name with the same last vowel: Steven may be Stephen, but Jason
-  // isn't JSON, nor Carlo Carla.
+  // A common name is replaced only by another name that ends in the same vowel or, like it, in a consonant:
+  // Steven may be Stephen, but Jason isn't JSON, nor Carlo Carla.
   const endsAlike = LAST_VOWEL.exec(sound)![0] === LAST_VOWEL.exec(heard.sound)![0]
   if (heard.isCommon && !(isName && endsAlike)) return null
   const apart = soundsApart(heard.sound, sound)

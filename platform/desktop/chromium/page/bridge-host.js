@@ -204,7 +204,7 @@ function handOverWishes(tell, isOutside = false) {
   })
 }
 
-/** Returns the Latin letter of a key that types none: in all layouts, Ctrl+C is pressed with the same key. */
+/** The letter of a command: layouts without Latin letters have Ctrl+C where a US keyboard has the C. */
 const commandKey = ({ key, code }) =>
   /^\P{ASCII}$/u.test(key) && code.startsWith('Key') ? code.slice(3).toLowerCase() : key
 
