@@ -34,7 +34,10 @@ const OTHER_TIMEOUTS: Timeouts = { silenceMs: 25_000, totalMs: 180_000, waitsFor
  */
 const FOR_SEARCH: Timeouts = { silenceMs: 2_000, totalMs: 2_000 }
 
-/** After an answer that took too long, dictations don't use the model for this time. */
+/**
+ * For this time after an answer that took too long, dictations are polished by the rules, where these can do
+ * it.
+ */
 const SLOW_MODEL_PAUSE_MS = 300_000
 /** A model that has written this much before its timeout isn't slow: the text was long. */
 const QUICK_CHARACTERS = 1_000
@@ -160,8 +163,8 @@ const plainQuery = (text: string, destination: 'ai' | 'search') =>
         .replace(/[。.?？!！]+$/u, '')
 
 /**
- * Guesses the language of a typed text. The list of words for this is loaded only when needed, since
- * dictations don't use it.
+ * Guesses the language of a typed text. The list of English words for this is loaded only when needed: a
+ * dictation needs it only for terms of the dictionary.
  */
 const guessLanguageOf = async ({ text }: PolishRequest) =>
   (await import('./guess-language')).guessLanguage(text)

@@ -55,7 +55,7 @@ export class SpeechServer {
     for (const socket of this.sockets.clients) socket.terminate()
   }
 
-  /** Breaks all connections, and resolves when the speech that they had sent is recognised. */
+  /** Breaks all connections. Resolves when the speech of users who were still speaking is recognised. */
   async close(): Promise<void> {
     const closed = [...this.sockets.clients].map(socket => once(socket, 'close'))
     this.cut()

@@ -146,7 +146,7 @@ export class DevToolsSession {
     return this.#connection.browser
   }
 
-  /** Returns the session of a part, such as a frame of this session's page. */
+  /** Returns the session of a target to which this session has attached, such as a frame of its page. */
   child(id: string): DevToolsSession {
     return this.#connection.session(id)
   }

@@ -168,8 +168,8 @@ export class Dictation {
   }
 
   /**
-   * Reports the end of the stream. If the back end has closed it while the user was speaking, the microphone
-   * is closed, too.
+   * Reports the end of the stream. If the stream has ended while the user was speaking, the microphone is
+   * closed, too.
    */
   async #tellEnd(result: StreamResult): Promise<StreamResult> {
     if (!this.#isEnding) {

@@ -1,5 +1,5 @@
-// The in-memory state of the main process. Each field is written only by the feature that it belongs to, and
-// can be read by all. It needs no locks, since everything runs on one event loop.
+// The in-memory state of the main process. All code can read a field; as a rule, only the feature that it
+// belongs to writes it. No locks are needed, since everything runs on one event loop.
 import type { AppWindow, Tray } from '#desktop/contract'
 import { type CapsuleState, capsuleStateSchema } from '#shared/capsule/records'
 import { type DealerState, dealerStateSchema } from '#shared/dealer/records'
@@ -72,7 +72,7 @@ interface SessionFields {
 }
 
 export interface UnfinishedDelivery {
-  /** The dictation whose words would be lost if the application crashed now. */
+  /** The dictation that the next start adds to the history if the application crashes during the delivery. */
   undelivered?: { dictation: Dictation; session: DictationSession }
   /** Called when the application quits before the delivery is finished, to save the words. */
   cutShort?(): Promise<void>

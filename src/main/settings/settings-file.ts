@@ -1,5 +1,5 @@
-// Content of the settings file: the settings, and the names of those that only have their default because the
-// stored value was lost or damaged.
+// Content of the settings file: the settings, and the names of those in GUARDED_SETTINGS that only have their
+// default because the stored value was lost or damaged.
 import { z } from 'zod'
 import { cleanStoredDictionary } from '#shared/settings/legacy'
 import { type UserSettings, userSettingsSchema } from '#shared/settings/schema'

@@ -72,7 +72,7 @@ function isArrow(key: string): boolean {
 
 /**
  * Returns the accelerators of an action hotkey, its normal form first. The others add the modifiers of the
- * dictation hotkeys, which the user may still be holding.
+ * dictation hotkeys, which the user may still be holding, and Fn, which some keyboards send with arrow keys.
  */
 export function hotkeyAcceleratorVariants(text: string, dictation: readonly string[]): string[] {
   if (!text) return []

@@ -54,7 +54,7 @@ export function spellBySound(text: string, terms: string[]): string {
     else {
       for (const term of sounds) {
         const apart = soundsLike(heard, term)
-        // Fewer words rank better: "Kawalski a" sounds like Kowalski, too, but the "a" belongs to the
+        // Fewer words rank better: "Kawalski eh" sounds like Kowalski, too, but the "eh" belongs to the
         // sentence.
         if (apart !== null) findings.push({ term: term.term, start, end, rank: words + apart })
       }

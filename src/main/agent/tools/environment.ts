@@ -91,7 +91,7 @@ export interface AgentNoteSummary {
   folderId: string | null
   createdAt: string
   updatedAt?: string
-  /** Version of the note, which changes with every edit. */
+  /** Version of the note, which changes with every edit of its text. */
   version: string
 }
 

@@ -1,4 +1,4 @@
-// Ends dictations that fail before they record, and shows the reason.
+// Ends dictations whose start fails, and shows the reason.
 import type { ClassifiedError } from '#shared/errors/classify'
 import type { WireEvents } from '#shared/runtime/events'
 import { type Dictation, isSessionSuperseded } from '../../base/dictation'

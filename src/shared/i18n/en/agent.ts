@@ -268,7 +268,7 @@ export const agent: Record<string, string> = {
   '例如：我喜欢简洁要点、用比喻、住在北京。':
     'For example: I like short lists and comparisons, and live in Beijing.',
 
-  // The start page of the agent's window, and the state of a dictation there.
+  // The agent's home page, and the state of a dictation there.
   历史对话: 'Chats',
   '想到什么直接扔过来。': 'Whatever comes to mind.',
   '任务、灵感、吐槽，都收。': 'Tasks, ideas, complaints: all welcome.',
