@@ -118,10 +118,11 @@ test('signing out ends the tokens', async () => {
   expect(codeOf(await user.call('GET', '/v1/me/profile'))).toBe('401 session_expired')
 })
 
-test('signing in is blocked after ten wrong passwords', async () => {
+test('signing in is blocked after ten wrong passwords, even if they are sent at once', async () => {
   const user = await TestUser.register(backend, 'hal@example.com')
-  const guess = () => user.enter('login', { password: 'wrong guess' })
-  for (let attempt = 0; attempt < 10; attempt++) expect(codeOf(await guess())).toBe('401 invalid_credentials')
+  const guesses = Array.from({ length: 12 }, () => user.enter('login', { password: 'wrong guess' }))
+  const answers = (await Promise.all(guesses)).map(codeOf)
+  expect(answers.filter(code => code === '401 invalid_credentials')).toHaveLength(10)
   expect(codeOf(await user.enter('login'))).toBe('429 rate_limited')
 })
 

@@ -59,9 +59,10 @@ export class Accounts {
   async authenticate(email: string, password: string): Promise<Account> {
     const key = email.toLowerCase()
     this.failedSignIns.check(key)
+    // Counts as failed until the slow password check is done: otherwise parallel guesses would pass the limit.
+    this.failedSignIns.count(key)
     const account = this.find(email)
     if (!account || !(await isPasswordOf(account.passwordHash, password))) {
-      this.failedSignIns.count(key)
       throw new Refusal(401, 'invalid_credentials', 'The address or the password is wrong.')
     }
     this.failedSignIns.forget(key)
