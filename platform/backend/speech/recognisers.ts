@@ -7,7 +7,7 @@ import { RecogniserProcess } from './recogniser-process'
 /** Time without a dictation after which a speech model is unloaded. It takes about 400 MB of memory. */
 const KEPT_MS = 10 * 60_000
 
-/** Provides the recogniser for each language that has a speech model. */
+/** Provides the recogniser of each language. */
 export class Recognisers {
   /** Recognisers by the folder of their model, which several languages may share. */
   private readonly known = new Map<string, RecogniserProcess>()

@@ -35,7 +35,10 @@ export class Transcripts {
     this.sessions.delete(session)
   }
 
-  /** Runs `polish` with a session's text. Throws a refusal while another request is polishing that text. */
+  /**
+   * Runs `polish` with a session's text. Throws a refusal if there is none, or while another request is
+   * polishing it.
+   */
   async whilePolishing<Result>(
     session: string,
     account: string,

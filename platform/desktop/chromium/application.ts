@@ -168,7 +168,8 @@ export class ChromiumApplication implements Application {
 
   hasLoginItem(): boolean {
     const hasOne = hasLoginItem(this.name)
-    // On a new computer the home folder may have another path: then write the login item again.
+    // Write the login item again if its program is gone: on a new computer the home folder may have another
+    // path.
     if (hasOne && !loginItemWorks(this.name)) this.setLoginItem(true)
     return hasOne
   }

@@ -89,7 +89,8 @@ export function browserArguments({
     // the keyring, and a start without the keyring would delete the cookies of all sites.
     '--password-store=basic',
     `--disable-features=${UNUSED_FEATURES}`,
-    // The hidden first window: all other windows are opened from it, and it keeps the browser running.
+    // The hidden first window: the application's own windows are opened from it, and it keeps the browser
+    // running.
     '--app=data:text/html,',
     // Open the first window in the default profile, not in the one that was used last.
     '--profile-directory=Default',

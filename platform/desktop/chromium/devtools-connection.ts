@@ -89,7 +89,7 @@ export class DevToolsConnection {
     this.#giveUp('the browser is gone', () => true)
   }
 
-  /** Rejects calls that will never get an answer: the browser doesn't answer for a page that is gone. */
+  /** Rejects calls that will never get an answer, because their page or the browser is gone. */
   #giveUp(reason: string, isLost: (waiting: Waiting) => boolean): void {
     for (const [id, waiting] of this.#waiting) {
       if (!isLost(waiting)) continue

@@ -11,8 +11,8 @@ export const reportDownloads = (browser: DevToolsSession): void =>
 
 /**
  * The files that a site downloads. The browser lets a site download one file by itself, and would then ask
- * the user, who can't see that question. So once the user has clicked in the page, this class limits the
- * downloads: after a second file the site has to wait for the next click.
+ * the user, who can't see that question. So once the user has clicked or pressed a key in the page, this
+ * class limits the downloads: after a second file the site has to wait for the next click or key.
  */
 export class Downloads {
   /** Emitted with the path of a file that has been downloaded. */
@@ -41,8 +41,8 @@ export class Downloads {
   }
 
   /**
-   * Called when the user has clicked in the page or pressed a key there, perhaps on a link to a file: allows
-   * downloads again.
+   * Called when the user has clicked in the page, or pressed Enter or Space there, perhaps on a link to a
+   * file: allows downloads again.
    */
   takePress(): void {
     this.#countSincePress = 0

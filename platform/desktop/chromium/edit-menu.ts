@@ -1,6 +1,9 @@
 import type { EditCommand, MenuItem } from '../contract'
 
-/** A page's request for a menu with editing commands, after a right click on text. */
+/**
+ * A page's request for a menu with editing commands, after a right click in a text field or while text is
+ * selected.
+ */
 export interface EditMenuWish {
   /** Where the menu opens, in screen coordinates. */
   point: { x: number; y: number }

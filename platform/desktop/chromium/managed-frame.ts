@@ -73,8 +73,8 @@ export class ManagedFrame extends X11Frame {
   }
 
   /**
-   * Moves the window from another virtual desktop to the one that the user sees. Resolves to false when it
-   * was there already.
+   * Moves the window from another virtual desktop to the one that the user sees. Resolves to whether it has
+   * moved.
    */
   protected async comeToUser(): Promise<boolean> {
     const { _NET_CURRENT_DESKTOP, _NET_WM_DESKTOP } = this.atoms
@@ -112,7 +112,10 @@ export class ManagedFrame extends X11Frame {
     }
   }
 
-  /** Puts the host in front of the title again: the browser writes a new title with each document. */
+  /**
+   * Puts the host in front of the title again: the browser writes the title anew whenever the page changes
+   * it.
+   */
   async #takeTitle(): Promise<void> {
     const { client, connection, handle, atoms } = this
     const { data } = await connection.ask<{ data: Buffer }>(reply =>

@@ -48,7 +48,10 @@ export class OverlayOutline {
     this.#apply()
   }
 
-  /** Applies the shape once more, after the browser has removed it or a compositor has started or ended. */
+  /**
+   * Applies the shape once more: the browser has removed it, or smooth edges have become possible or
+   * impossible.
+   */
   repeat(): void {
     if (this.#shape) this.#apply()
   }

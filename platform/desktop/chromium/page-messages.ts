@@ -5,7 +5,7 @@ import { fromMessageText, toMessageText } from './page/message-text.js'
 
 const UNRESPONSIVE_MS = 15_000
 
-/** Handles the messages that a page sends through its bridge. */
+/** Handles the messages from a page of the application or from an outside site. */
 export interface PageMessageHandler {
   onMessage(channel: string, args: unknown[]): void
   answer(channel: string, args: unknown[]): Promise<unknown>
@@ -41,11 +41,11 @@ type PageMessage =
   | [kind: 'key', id: number, input: KeyInput]
   | [kind: 'question', id: number]
 
-/** Carries messages between the application and a page's bridge, whatever documents the page loads. */
+/** Carries messages between the application and a page, whatever documents the page loads. */
 export class PageMessages {
   readonly #handler: PageMessageHandler
   readonly #session: DevToolsSession
-  /** The bridge's JavaScript world in the current document; `null` while the next document is loading. */
+  /** The bridge's JavaScript world in the current document; `null` while no document can receive messages. */
   #world: number | null = null
   #undelivered: string[] = []
   readonly #answers = new Map<number, { text: Promise<string>; settle: (text: string) => void }>()

@@ -9,7 +9,7 @@ export const PAGE_HOST = 'http://nuv.localhost'
 const ANSWER_PATH = '/.shell/answer'
 /**
  * Matches the requests by which pages wait for the answer to a synchronous call. Each page sends them to its
- * own host, which needs no permission.
+ * own host, which most security policies allow.
  */
 export const ANSWERS_TO_ANY_PAGE = `*${ANSWER_PATH}?*`
 export const MEDIA_ADDRESS = `${PAGE_HOST}/.shell/media/`

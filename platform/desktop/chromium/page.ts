@@ -130,7 +130,7 @@ export class ChromiumPage extends PageEvents implements Page {
       this.reportFailure(failure, loaderId)
       throw failure
     }
-    // When only the hash of the address has changed, there is no load to wait for.
+    // Don't wait if only the hash of the address has changed, or if the document has loaded already.
     if (!loaderId || loaderId === this.#lastLoaded) return
     await this.#loadOf(loaderId, url)
   }

@@ -3,8 +3,8 @@ const PATIENCE_MS = 15_000
 const PATIENCE_FOR_NEXT_DOCUMENT_MS = 60_000
 
 /**
- * Asks the page of an outside site regularly whether it still answers. The application sends a site nothing
- * else, so that it wouldn't notice otherwise that the page hangs.
+ * Asks the page of a view regularly whether it still answers. The application sends outside sites nothing
+ * else, so that it wouldn't notice otherwise that a page hangs.
  */
 export class Pulse {
   readonly #page: { ask(): Promise<unknown>; onSilent(): void; onAnswer(): void }

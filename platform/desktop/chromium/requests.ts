@@ -115,8 +115,8 @@ function pageContentType(file: string): string {
 const LARGEST_PART = 256 * 1024
 
 /**
- * Returns the requested part of a file; `null` when the request is for the whole file. Supports one range at
- * a time, as players use it.
+ * Returns the part of a file that is to be sent; `null` for the whole file. Supports one range at a time, as
+ * players use it.
  */
 function requestedRange(
   header: string | null,

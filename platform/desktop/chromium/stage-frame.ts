@@ -112,7 +112,8 @@ export class StageFrame extends ManagedFrame {
     super.receive(event)
     if (event.name === 'ConfigureNotify') this.#fill(event as unknown as FrameState['bounds'])
     if (event.name === 'ClientMessage') this.#obey(event.data as number[])
-    // The view that had the focus was hidden: focus the active page instead.
+    // The stage has taken the focus back from a page, for example because that was hidden: focus the active
+    // page instead.
     if (event.name === 'FocusIn' && event.detail === FROM_CHILD) this.#active.focus()
   }
 

@@ -139,7 +139,7 @@ export class ChromiumView implements View {
     this.#forget()
   }
 
-  /** Called when the page was closed, but not by the application. */
+  /** Called when the page was closed. Reports that, unless the application has closed it. */
   markClosed(): void {
     if (this.#isClosed) return
     this.#forget()

@@ -9,7 +9,10 @@ import { WINDOW, windowsIn } from './windows'
  * sounds are in there. After a longer silence, the speech model misses short words.
  */
 const LEAD = windowsIn(0.4)
-/** Partial texts need this much sound: in less, the speech model hears words that nobody said. */
+/**
+ * While the user speaks, partial texts need this much speech: in less, the speech model hears words that
+ * nobody said.
+ */
 const SHORTEST_PARTIAL = windowsIn(1)
 /**
  * Words that are repeated at the end of an unfinished sentence are removed if it is shorter than this: the
@@ -44,7 +47,7 @@ export type ListenerParts = {
   /** Returns the text that the speech model recognises. Takes long. */
   read(sound: Float32Array): string
   partial(text: string): void
-  /** Called with the next complete sentence or, if it is long, with its next piece. */
+  /** Called with the next complete sentence or, if it is long or has a pause, with its next piece. */
   final(text: string): void
 }
 
@@ -59,20 +62,23 @@ type Sentence = {
 
 /**
  * Cuts the speech of one dictation into sentences and has the speech model read them. `hear` only stores the
- * sound. The slow reading happens in `work`, in small steps, so that several dictations can take turns.
+ * sound and finds the pauses. The slow reading happens in `work`, in small steps, so that several dictations
+ * can take turns.
  */
 export class SentenceListener {
   private rest = new Float32Array(0)
-  /** The sound since the end of the last sentence. */
+  /** The sound since the end of the last sentence. Longer silences in it are cut to `LEAD`. */
   private sound: Float32Array[] = []
   /** Position after the last window with a voice; 0 until somebody speaks. */
   private voiceEnd = 0
-  /** Number of windows without a voice since the last one with a voice. */
+  /** Length of the current pause within the sentence, in windows. */
   private silence = 0
   private reading = { text: '', voiceEnd: 0 }
   private nextPartialAt = 0
   private readonly ended: (Piece & { text: string | null })[] = []
-  /** The last sentence. It is kept until the next words show whether it goes on. */
+  /**
+   * The last sentence. It is kept until the next words show whether it goes on, or until the dictation ends.
+   */
   private last: Sentence | null = null
   private isFinished = false
 
@@ -106,7 +112,7 @@ export class SentenceListener {
     return this.hasEnded || this.isCutDue || this.isPartialDue
   }
 
-  /** Does the next step: reads the oldest complete sentence or, without one, the one being spoken. */
+  /** Does the next step of the reading. Complete sentences come before the one being spoken. */
   work(): void {
     const piece = this.ended.shift()
     if (piece) this.addSentence(piece.text ?? this.read(piece), piece.sound)
@@ -137,7 +143,7 @@ export class SentenceListener {
     this.reading = { text, voiceEnd }
     const shown = voiceEnd < STAMMERING ? withoutRepeatedEnd(text, 1) : text
     const [before, next] = this.linkToLast(shown)
-    // Remove the full stop that the speech model has added: the sentence goes on.
+    // Remove the full stop or comma that the speech model has put at the end: the sentence goes on.
     this.parts.partial(before + blankBetween(before, next) + next.replace(/[,.，。]$/, ''))
   }
 
@@ -228,5 +234,8 @@ export class SentenceListener {
   }
 }
 
-/** Replaces a comma at the end by a full stop: what the speaker wanted to add is in the next sentence. */
+/**
+ * Replaces a comma at the end by a full stop: what the speaker still wanted to add comes in the next
+ * sentence, if at all.
+ */
 const asSentence = (text: string) => text.replace(/,$/, '.').replace(/[，、]$/, '。')

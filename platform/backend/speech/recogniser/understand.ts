@@ -1,7 +1,7 @@
 import { withoutRepeatedEnd } from './stammer'
 import { SAMPLE_RATE, WINDOW, windowsIn } from './windows'
 
-/** Matches a spoken word. Two Chinese characters count as one, since they take as long to say. */
+/** Matches a spoken word. Two Chinese or Japanese characters count as one, since they take as long to say. */
 const SPOKEN_WORD = /[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}]{1,2}|[\p{L}\p{M}\p{N}']+/gu
 /** Nobody says more words in a second. If a text has more, the speech model has made some up. */
 const MOST_WORDS_A_SECOND = 4.5
@@ -13,8 +13,9 @@ const SILENCE = windowsIn(0.2) * WINDOW
 
 /**
  * Has a speech model read a piece of sound. If the sound breaks off at a word, the model makes up more words
- * unless silence follows, so some is added. With other voices in the background, it may hear nothing, or one
- * sentence several times: then it reads the sound again with the other ending, which often helps.
+ * unless silence follows, so some is added. With other voices in the background, it may hear nothing, too
+ * many words, or one sentence several times: then it reads the sound again with the other ending, which often
+ * helps.
  */
 export function readPlausibly(
   read: (sound: Float32Array) => string,

@@ -108,7 +108,7 @@ export function installBridgeHost({
 /**
  * Makes an object with functions available in the page's own JavaScript world. Both worlds receive the same
  * events of the window, but the data of an event is copied, and functions can't be: they stay here and are
- * called by number.
+ * called through events.
  */
 function publish(name, api) {
   const functions = new Map()
@@ -169,7 +169,7 @@ const BROWSER_KEYS = ['F1', 'F3', 'F5', 'F6', 'F7', 'F10', 'F11', 'F12', 'Browse
 /** Leaves new windows, and addresses for other programs such as "mailto:", to the application. */
 function handOverWishes(tell, isOutside = false) {
   const wantWindow = url => {
-    // Ignore windows that a site wants without a click of the user, such as adverts.
+    // Ignore windows that a site wants without a click or key of the user, such as adverts.
     if (!isOutside || navigator.userActivation.isActive) tell('window-wanted', url)
   }
   addEventListener('shell:window-wanted', event => wantWindow(/** @type {CustomEvent} */ (event).detail))
@@ -185,7 +185,7 @@ function handOverWishes(tell, isOutside = false) {
   addEventListener('click', followLink)
   addEventListener('auxclick', followLink)
 
-  // A form's data can't be handed on with an address: a form that would open a new window loads its answer in
+  // A form's data can't be handed on with an address: a form with the target "_blank" loads its answer in
   // place of the page instead.
   addEventListener('submit', event => {
     const { submitter, target: form } = /** @type {SubmitEvent & { target: HTMLFormElement }} */ (event)
@@ -321,7 +321,10 @@ function isTitleBar(target) {
   return false
 }
 
-/** Asks the application for an editing menu after a right click on text, unless the page shows its own. */
+/**
+ * Asks the application for an editing menu after a right click in a text field or while text is selected,
+ * unless the page shows its own.
+ */
 function handOverEditMenu(tell) {
   addEventListener('contextmenu', event => {
     if (event.defaultPrevented) return

@@ -1,5 +1,5 @@
-// Converts messages to text and back, including what JSON alone would lose: bytes, dates, maps, sets, and
-// undefined in a list. The same code runs in Node and in pages (see page-scripts.ts), so it imports nothing.
+// Converts messages to text and back, including what JSON alone would lose, such as bytes, dates, maps and
+// sets. The same code runs in Node and in pages (see page-scripts.ts), so it imports nothing.
 
 const TAG = '$type'
 

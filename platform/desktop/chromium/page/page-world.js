@@ -63,8 +63,8 @@ export function installPublishedFunctions() {
 }
 
 /**
- * Replaces `window.open`: the application gets the address, and no window opens. Exceptions are pop-ups with
- * which an outside site keeps working, as for a sign-in: the browser opens them after a click of the user.
+ * Replaces `window.open`: the application gets the address, and no window opens. Outside sites can still load
+ * an address in place of the page, and open pop-ups with which they keep working, as for a sign-in.
  */
 export function installWindowWishes({ mayOpenPopUps = false, mayClose = true } = {}) {
   const { open } = globalThis
