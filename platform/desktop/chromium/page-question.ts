@@ -20,7 +20,7 @@ export async function askUser(
   await untilUserIsThere(window, signal)
   if (signal.aborted) return { accept: false }
   // The dialog names the site that asks, since a window can show several sites.
-  const asker = url.startsWith(PAGE_HOST) ? {} : { title: new URL(url).host }
+  const asker = url.startsWith(`${PAGE_HOST}/`) ? {} : { title: new URL(url).host }
   const common = { message: shorten(withoutZeros(message)), signal, ...asker }
   if (type === 'prompt') {
     const promptText = await dialogs.prompt({ ...common, text: withoutZeros(defaultPrompt) }, window)
