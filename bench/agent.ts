@@ -21,7 +21,9 @@ const ANSWER = 'The report says:\n\n- **Three** is when we meet.\n- Somebody bri
   10,
 )
 
-/** Compares a conversation that was used for weeks with a new one: the agent should feel just as fast. */
+/**
+ * Measures how fast the agent is in a conversation that was used for weeks: it should feel like a new one.
+ */
 export async function measureAgent(): Promise<Measurement[]> {
   const { user, model } = await startAgentWithModel()
   try {

@@ -6,7 +6,7 @@ export interface Measurement {
   met: boolean
 }
 
-/** The middle value. Unlike an average, it isn't changed by a single slow run. */
+/** The middle value. Unlike an average, it is hardly changed by a single slow run. */
 export function median(values: number[]): number {
   return values.toSorted((a, b) => a - b)[Math.floor(values.length / 2)]!
 }

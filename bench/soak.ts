@@ -8,8 +8,8 @@ const DICTATIONS = 200
 const WARMED_UP = 10
 
 /**
- * Simulates an hour of use in a few minutes: every text has to arrive, and the application may not use more
- * memory, files, processes and timers at the end than at the beginning.
+ * Simulates an hour of use: every text has to arrive, and the application may use hardly more memory and open
+ * files at the end than at the beginning, and no more processes and timers.
  */
 export async function measureSoak(): Promise<Measurement[]> {
   process.env.NODE_OPTIONS = VITALS_OPTION

@@ -22,8 +22,8 @@ const SINGLE_SENTENCES = [
 const DIGITS = ['zero', 'one', 'two', 'three', 'four', 'five', 'six', 'seven', 'eight', 'nine']
 
 /**
- * Measures how many words the local back end gets wrong when real people speak, and how soon after the last
- * word the text is complete.
+ * Measures how many words the local back end gets wrong when real people speak, and how soon after the end of
+ * a recording the text is complete.
  */
 export async function measureSpeech(): Promise<Measurement[]> {
   const recognisers = new Recognisers(path.resolve('dist/backend/recogniser.js'))

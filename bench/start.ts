@@ -17,7 +17,7 @@ const STEPS = [
   ['from there to its picture', 0.4],
 ] as const
 
-/** A part of the main window with text in it. */
+/** An area of the screen in which both the main window and the bare Chromium window show text. */
 export const TEXT = { x: 200, y: 200, width: 350, height: 400 }
 
 /**

@@ -18,7 +18,9 @@ process.on('uncaughtException', error => {
   process.exit(1)
 })
 
-/** Port that is tried first. If another user's program has taken it, any free port is used. */
+/**
+ * Port to start with, unless this back end replaces another. If a program has taken it, any free one is used.
+ */
 const PREFERRED_PORT = 18_080
 
 /**
@@ -26,7 +28,10 @@ const PREFERRED_PORT = 18_080
  * a time.
  */
 const folder = process.argv[2]!
-/** Port of a back end that crashed and that this one replaces. The applications still use that port. */
+/**
+ * Port of the back end that this one replaces, for example after a crash. Running applications know that
+ * port.
+ */
 const formerPort = Number(process.argv[3])
 const dataFile = path.join(folder, 'backend.json')
 
@@ -74,8 +79,8 @@ for (const signal of ['SIGINT', 'SIGTERM'] as const) process.once(signal, end)
 
 let { damagedFile } = backend
 
-// Each process that uses the back end keeps a connection to this socket. The back end exits when the last one
-// closes.
+// Applications and the scripts that start them keep a connection to this socket. The back end exits when the
+// last one closes.
 const companions = createServer(companion => {
   companion.on('error', () => {}).resume()
   companion.on('close', () => companions.getConnections((_, count) => count || end()))

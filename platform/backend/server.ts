@@ -42,8 +42,8 @@ export type BackendOptions = {
   deliverMail?: (mail: Mail) => void
   recognisers: Pick<Recognisers, 'for' | 'close'>
   /**
-   * The speech models that can be downloaded. Without them, the recognisers are taken to understand every
-   * language.
+   * The speech models on this computer and those that can be downloaded. Without them, the recognisers are
+   * taken to understand every language.
    */
   speechModels?: SpeechModels
   /** Adds the `/__test` routes, by which tests make the back end slow, refusing or broken. */
@@ -58,7 +58,7 @@ export type Backend = {
   close(): Promise<void>
 }
 
-/** Starts the local back end on 127.0.0.1; rejects when the port is taken or the data file can't be read. */
+/** Starts the local back end on 127.0.0.1; rejects when it gets no port or can't read the data file. */
 export async function startBackend(options: BackendOptions): Promise<Backend> {
   const { recognisers, speechModels } = options
   const store = await Store.open(options.dataFile)

@@ -5,8 +5,8 @@ export type BackendSettings = {
   /** Whether a new account works at once, or only after its user has opened the link in a mail. */
   verification: 'at-once' | 'by-mail'
   /**
-   * Whether users have to pass a safety check against robots to register. The local back end doesn't need it,
-   * since only its own user can reach it.
+   * Whether registering, and requesting another mail for it, needs a safety check against robots. The local
+   * back end doesn't need it, since only its own user can reach it.
    */
   hasSafetyCheck: boolean
   accessTokenSeconds: number
@@ -32,11 +32,11 @@ export type BackendSettings = {
   polishFailure: { status: number; code: string; message: string } | null
   /** For tests: breaks the speech connection between the end of the speech and the polish. */
   tearAfterStop: boolean
-  /** For tests: the agent's next answers. When none is left, the user's own language model answers. */
+  /** For tests: the agent's next answers. The user's own language model answers all other requests. */
   agentReplies: AgentReply[]
 }
 
-/** An answer of the agent that a test prescribes: thoughts, text and tool calls. */
+/** An answer of the agent that no language model has written: thoughts, text and tool calls. */
 export type AgentReply = {
   /**
    * Reserves this answer for a request whose last message contains these words: agents that work side by side

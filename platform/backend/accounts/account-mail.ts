@@ -14,7 +14,7 @@ export type Mail = { to: string; subject: string; link: string }
 const LINK_SECONDS = 24 * 3600
 const USED_LINK = 'invalid_token'
 
-/** Writes the mails with links to verify an address or to reset a password. `deliver` sends them. */
+/** Writes the mails with links to verify an address or to reset a password, and passes them to `deliver`. */
 export class AccountMail {
   constructor(
     private readonly tokens: Tokens,
@@ -81,7 +81,7 @@ export function mailLinkRoutes(accounts: Accounts, tokens: Tokens, store: Store)
 
 const message = (call: Call, zh: string, en: string) => ({ html: page(call, { zh, en }, '') })
 
-/** Responds with a page instead of a JSON error when a link from a mail has expired or was used before. */
+/** Responds with a page instead of a JSON error when the link from a mail isn't valid, or no longer. */
 function inBrowser(handler: (call: Call) => Promise<Reply>): Handler {
   return call =>
     handler(call).catch(error => {

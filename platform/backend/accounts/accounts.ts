@@ -81,7 +81,7 @@ export class Accounts {
     this.tellSignedOut(ended)
   }
 
-  /** Signs a device in. This ends its previous sign-in, since a device has only one at a time. */
+  /** Signs a device in to an account. This ends the device's previous sign-in to the same account. */
   async signIn(account: Account, device: Device): Promise<TokenPair> {
     const now = new Date().toISOString()
     const signIn = {

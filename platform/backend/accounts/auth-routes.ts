@@ -73,7 +73,8 @@ export function authRoutes(
       return { json: { status: 'signed_out' } }
     },
 
-    // Routes that send mails respond alike for every address, so that nobody can find out who has an account.
+    // This route and the next respond alike for every address, and so don't reveal which ones have an
+    // account.
     'POST /v1/auth/resend-verification': call => {
       const { email } = parse(z.object({ email: emailSchema }), call.body)
       requireHuman(call, 'auth_resend_verification')

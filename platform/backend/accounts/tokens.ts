@@ -1,6 +1,6 @@
 import { createHmac, randomUUID, timingSafeEqual } from 'node:crypto'
 
-/** What a token permits, and to which account. The token contains these fields. */
+/** What a token permits, and for which account, if it belongs to one. The token contains these fields. */
 export type Claims =
   | { kind: 'access'; account: string; signIn: string; turn: number }
   | { kind: 'refresh'; account: string; signIn: string; turn: number }
@@ -37,7 +37,7 @@ export class Tokens {
     return claims.kind === kind ? { claims, expired: claims.exp * 1000 <= Date.now() } : null
   }
 
-  /** Reads a token that works only once. `null` when it has expired or was used before. */
+  /** Reads a token that works only once. `null` when it is invalid, has expired or was used before. */
   readOnce<K extends Kind>(kind: K, token: string): ClaimsOf<K> | null {
     const reading = this.read(kind, token)
     if (!reading || reading.expired || this.used.has(token)) return null

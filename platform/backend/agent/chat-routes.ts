@@ -20,7 +20,9 @@ const chatSchema = z.looseObject({
 type ChatRequest = z.infer<typeof chatSchema>
 
 const MODEL = 'chat-agent'
-/** The agent's answer when there is no language model, in the language of the question. */
+/**
+ * The agent's answer when there is no language model: in Chinese if the question is, otherwise in English.
+ */
 const noModel = (asked: string): AgentReply => ({
   text: /\p{Script=Han}/u.test(asked)
     ? '这台电脑上还没有语言模型。安装 [Ollama](https://ollama.com)，再运行 `ollama pull qwen3`，Nuvra 会自动找到它。'

@@ -8,8 +8,8 @@ import { renameDamaged, type Store } from '../data/store'
 export type ConversationHead = Omit<Conversation, 'messages' | 'feedback'>
 
 /**
- * Version of the database file. Raise it when older versions would misread the file: they then leave it
- * unchanged.
+ * The newest `user_version` of the database file that this code can read. Raise it, and write it into the
+ * file, when older versions would misread the file: they then leave it unchanged.
  */
 const VERSION = 0
 

@@ -79,7 +79,10 @@ const accountSchema = z.object({
   scenes: z.object({ favorite_scene_ids: z.array(z.string()), active_scene_id: z.string() }),
   phrases: z.array(phraseSchema),
   phraseGroups: z.array(phraseGroupSchema),
-  /** Always empty: older versions look here for conversations, which now have a database of their own. */
+  /**
+   * Conversations that an older version stored here, until they are moved to a database of their own. The
+   * empty list stays, since older versions expect it.
+   */
   conversations: z.array(conversationSchema),
   memory: z.object({ memory: z.string(), is_enabled: z.boolean(), updated_at: z.string().nullable() }),
 })

@@ -7,7 +7,10 @@ import { z } from 'zod'
 import { NewerDataError } from './newer-data'
 import { type BackendData, backendDataSchema, VERSION } from './records'
 
-/** All data of the back end: in memory and, if there is one, in a file that only its owner can read. */
+/**
+ * The accounts with their data, except conversations with the agent: in memory and, if there is one, in a
+ * file that only its owner can read.
+ */
 export class Store {
   private writing = Promise.resolve()
   private next: Promise<void> | null = null

@@ -9,7 +9,7 @@ export type Call = {
   headers: IncomingHttpHeaders
   /** Parsed JSON or form fields, not validated yet: every handler parses them with its schema. */
   body: unknown
-  /** Aborted when the client disconnects. */
+  /** Aborted when the client disconnects or the response is complete. */
   signal: AbortSignal
 }
 

@@ -49,8 +49,8 @@ const OWN_NAMES = ['127.0.0.1', 'localhost']
 
 /**
  * Whether a request comes from a web page of another site, which the user's browser may send. The browser
- * names the site in `origin`. A site can also let its own domain point to 127.0.0.1: then the `host` header
- * has that domain.
+ * names the site in `origin`, except for links, pictures and the like, whose responses the site can't read. A
+ * site can also let its own domain point to 127.0.0.1: then the `host` header has that domain.
  */
 export function isFromOutsidePage({ headers: { host = '', origin } }: IncomingMessage): boolean {
   const isOwnName = OWN_NAMES.includes(host.replace(/:\d+$/, ''))

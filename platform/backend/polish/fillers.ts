@@ -15,8 +15,8 @@ const GOING_ON = 'an?|the|to|of|in|on|at|for|with|from|that|is|are|was|were|my|y
  */
 const HMM = '嗯(?!哼|了一?[声聲])'
 /**
- * Matches Chinese fillers. 呃 counts only between punctuation marks, because in Cantonese it is also the verb
- * "to cheat".
+ * Matches Chinese fillers. 呃 counts only if no other word touches it, because in Cantonese it is also the
+ * verb "to cheat".
  */
 const CHINESE = String.raw`${HMM}|(?<!\p{L})呃(?!\p{L})`
 

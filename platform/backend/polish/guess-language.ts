@@ -15,8 +15,8 @@ const LEAST_ENGLISH = 0.7
 const FEWEST_WORDS = 2
 
 /**
- * Recognises typed English. Other languages needn't be told apart: only in English are small words such as
- * "i" and "um" corrected.
+ * Recognises typed English, in which words such as "i" and "um" are corrected. Other languages aren't told
+ * apart.
  */
 export function guessLanguage(text: string): 'en' | undefined {
   if (OTHER_LETTER.test(text)) return undefined

@@ -1,5 +1,5 @@
 // The instructions for the language model, for each kind of text. Everything that the user has said or
-// selected is put between marks, so that the model doesn't take it for an instruction.
+// selected is put between marks, so that the model can tell it from these instructions.
 import { TRANSLATION_TARGET_LANGUAGES } from '#shared/languages'
 import type { Question } from '../model/chat-model'
 import type { PolishRequest } from './rules'

@@ -10,7 +10,10 @@ export const piecesOf = (text: string): string[] => text.match(PIECE) ?? [text]
 
 const ENDS_WITHOUT_BLANK = /[。！？]["”』」]*$/u
 
-/** The line breaks or the blank between the translation of a piece and that of the next one. */
+/**
+ * What stands between the translation of a piece and the next one: the line breaks of the original or else a
+ * blank, which Chinese and Japanese sentences don't need.
+ */
 export function jointAfter(text: string, piece: string): string {
   const blank = piece.slice(piece.trimEnd().length)
   if (blank.includes('\n')) return blank

@@ -5,7 +5,7 @@ import { changeLanguage } from './language-in-text'
 const SHORTENED = String.raw`(?<![\p{L}.])(?:\p{L}\.\s?){2,}`
 /**
  * Matches punctuation marks, but not those within numbers, times and file names, nor the first character of a
- * smiley or of ".env".
+ * smiley or of ".env". Abbreviations are matched as a group, so that they can be kept.
  */
 const SIGNS = new RegExp(
   [

@@ -1,7 +1,9 @@
 // Compares words by their sound, roughly and as English is pronounced.
 
 const VOWEL = /[aeiouy]/
-/** Spellings and the sounds that they stand for. Capitals are sounds that are spelled with two letters. */
+/**
+ * Spellings and the sounds that they stand for. Capitals are sounds that are mostly spelled with two letters.
+ */
 const SPELLINGS: [RegExp, string][] = [
   [/^[kg]n/, 'n'],
   [/^wr/, 'r'],
@@ -33,7 +35,9 @@ export function soundOf(words: string): string {
   return SPELLINGS.reduce((sound, [spelling, heard]) => sound.replace(spelling, heard), letters)
 }
 
-/** The difference between two sounds: 0 when they are the same, about 1 when they have nothing in common. */
+/**
+ * The difference between two sounds: 0 when they are the same, 1 or more when they have nothing in common.
+ */
 export function soundsApart(sound: string, other: string): number {
   let row = [0]
   for (const heard of other) row.push(row.at(-1)! + weightOf(heard))

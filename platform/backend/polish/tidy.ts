@@ -37,8 +37,8 @@ const CHINESE_SIGNS: (SpeechLanguage | undefined)[] = ['zh', 'yue', 'ja']
 const HAS_ITS_SIGNS = /^\P{L}*(?:\p{Lu}|$)/u
 
 /**
- * Adds a full stop to the last sentence if `spoken` came without punctuation. List items, headings and short
- * last lines get none.
+ * Adds a full stop to the last sentence if `spoken` came without punctuation. List items and headings get
+ * none, nor does the last of several lines if it has no punctuation, such as a name.
  */
 export function punctuated(text: string, spoken: string, language?: SpeechLanguage): string {
   if (HAS_ITS_SIGNS.test(spoken)) return text

@@ -41,8 +41,9 @@ const LONGEST_SILENCE_MS = 12_000
 const SENT_AHEAD = 50
 
 /**
- * Recognises one language in a process of its own, which exits after some time without dictations to free its
- * memory. If it crashes or hangs during a dictation, a new process recognises that dictation again.
+ * Recognises speech with one speech model, in a process of its own, which exits after some time without
+ * dictations to free its memory. If it crashes or hangs during a dictation, a new process recognises that
+ * dictation again.
  */
 export class RecogniserProcess implements Recogniser {
   private child: ChildProcess | null = null

@@ -1,4 +1,4 @@
-/** Recognises speech in one language. */
+/** Recognises speech in the languages of one speech model. */
 export type Recogniser = {
   /** Called when a dictation may start soon, so that the speech model can be loaded in advance. */
   expectSpeech(): void
@@ -8,7 +8,7 @@ export type Recogniser = {
 export type SpeechEvents = {
   /** Called with the newest reading of the speech after the last complete sentence. */
   partial(text: string): void
-  /** Called with the next complete sentence. */
+  /** Called with the next complete sentence or, if it is long, with its next piece. */
   final(text: string): void
 }
 

@@ -2,8 +2,7 @@ import { soundOf } from '../sound'
 import type { TextChange } from './text-changes'
 
 /**
- * Matches words like "not", "never" and "without", without accents, in all languages that people dictate in
- * and that have a separate word for it.
+ * Matches words like "not", "never" and "without", without accents, in most languages that people dictate in.
  */
 const NEGATION = new RegExp(
   `^(?:${[

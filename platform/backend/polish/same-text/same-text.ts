@@ -34,7 +34,7 @@ export function isSameText(text: string, said: string): boolean {
   )
 }
 
-/** Whether most words of `text` were said. */
+/** Whether the new words in `text` are at most about half as many as the words of `said`. */
 export function addsLittle(text: string, said: string): boolean {
   const before = comparableWords(said)
   return missingIn(new Set(before), comparableWords(text)) < 1 + before.length / 2

@@ -87,8 +87,8 @@ function namesIn(text: string): Heard[] {
       const parts = words.slice(index, index + more + 1)
       const isName = NAME.test(phrase) && !SENTENCE_START.test(text.slice(0, start))
       const areOrdinary = parts.every(({ isOrdinary }) => isOrdinary)
-      // Ordinary words may be a name only if there is one of them with a capital: "Mark" may be Marc, but "a
-      // mark" isn't.
+      // An ordinary word may be a name only by itself and with a capital within a sentence: "Mark" may be
+      // Marc, but "a mark" isn't.
       if (areOrdinary && (more > 0 || !isName)) return []
       const isCommon = parts.every(part => part.isCommon)
       const mostCommon = parts.some(({ isOrdinary }) => isOrdinary) ? 0 : NEAR.commonName

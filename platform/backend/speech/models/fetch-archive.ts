@@ -17,7 +17,7 @@ const PAUSES_MS = [1_000, 2_000, 4_000, 8_000, 16_000]
 
 export type ArchiveRequest = {
   url: string
-  /** File for the archive. If an earlier download has left a part in it, only the rest is downloaded. */
+  /** File for the archive. If an earlier download has left a part in it, only the rest is requested. */
   file: string
   expected: Pick<PublishedModel, 'bytes' | 'sha256'>
   proxies?: Proxies

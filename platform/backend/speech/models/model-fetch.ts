@@ -63,7 +63,7 @@ export class ModelFetch {
     return this.control !== null
   }
 
-  /** Continues a download that was running when the last back end exited. */
+  /** Continues a download that was neither complete nor stopped when the last back end exited. */
   resume(): void {
     if (!existsSync(this.archive)) return
     if (modelIn(this.folder)) void rm(this.archive)

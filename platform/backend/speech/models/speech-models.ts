@@ -84,7 +84,7 @@ export class SpeechModels {
     this.fetchOf(language)?.stop()
   }
 
-  /** Continues the downloads that were running when the last back end exited. */
+  /** Continues the downloads that were neither complete nor stopped when the last back end exited. */
   resume(): void {
     for (const fetch of this.fetches) fetch.resume()
   }

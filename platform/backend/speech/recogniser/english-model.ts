@@ -8,8 +8,8 @@ import type { SpeechModel } from './model'
 type EnglishModel = Extract<SpeechModel, { moonshine: object }>
 
 /**
- * Calls `use` with the files of the English speech model, which is part of an installed package. The package
- * has the model's tokens in another format, so they are written to a temporary file meanwhile.
+ * Calls `use` with the files of the English speech model, which is part of an installed package. Its tokens
+ * come from another package in another format, so they are written to a temporary file meanwhile.
  */
 export function withEnglishModel<Result>(use: (model: EnglishModel) => Result): Result {
   const packaged = new URL('model/base/quantized/', import.meta.resolve('@usefulsensors/moonshine-js'))
