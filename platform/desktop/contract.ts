@@ -1,7 +1,7 @@
 // The interface between the application and the desktop shell that runs it: windows, menus, clipboard and so
 // on. To run on another shell, write another folder beside `chromium/` that implements `Desktop`.
 //
-// A method that returns no promise answers at once, from state that the shell keeps itself. Every `on...`
+// A method that returns no promise answers at once, without asking the browser or the display. Every `on...`
 // method returns the function that removes the listener.
 
 export type Unsubscribe = () => void
@@ -154,7 +154,8 @@ export interface WindowOptions {
   center?: boolean
   /**
    * False for a window without a frame. With `alwaysOnTop` such a window is an overlay: above all others, and
-   * focused only by `focus`. Without `alwaysOnTop` it is stacked like any other window, and can hold views.
+   * focused only by `show`, `focus` or a click in it. Without `alwaysOnTop` it is stacked like any other
+   * window, and can hold views.
    */
   frame?: boolean
   transparent?: boolean
@@ -284,9 +285,10 @@ export interface AppWindow {
   onFocus(listener: () => void): Unsubscribe
   onBlur(listener: () => void): Unsubscribe
   /**
-   * Called when the user leaves a focused overlay: they click outside it or switch windows by keyboard,
-   * another window opens, or the screen is locked. Where the focus follows the mouse, an overlay that loses
-   * the focus to windows under the moving pointer isn't dismissed.
+   * Called when the user leaves a focused overlay: they click outside it or switch windows by keyboard, or a
+   * new window takes the focus. Locking the screen dismisses every overlay. Where the focus follows the
+   * mouse, an overlay that loses the focus to windows under the moving pointer isn't dismissed, except on
+   * Wayland.
    */
   onDismissed(listener: () => void): Unsubscribe
   /**
@@ -335,7 +337,7 @@ export type PageGoneReason =
 
 export interface KeyInput {
   type: 'keyDown' | 'keyUp'
-  /** The name of the key. Letters are Latin, whatever the keyboard layout. */
+  /** The name of the key. For a letter that isn't Latin, the one that a US keyboard has there, if any. */
   key: string
   /** The physical key, such as "KeyR". */
   code: string
@@ -351,8 +353,8 @@ export interface KeyInput {
 export interface Page {
   readonly id: number
   /**
-   * Sends a message to the page. Messages keep their order. Arguments are copied as by a structured clone:
-   * byte arrays stay byte arrays, undefined members are left out.
+   * Sends a message to the page. Messages keep their order. Arguments are copied: byte arrays, dates, maps
+   * and sets keep their type, undefined members are left out.
    */
   send(channel: string, ...args: unknown[]): void
   url(): string
@@ -396,12 +398,12 @@ export interface Page {
   ): Unsubscribe
   /**
    * Called for keys pressed together with Control, Alt or the command key. `preventDefault` keeps the key
-   * from the page. The listener must be added before the page's first load.
+   * from the page. The first listener must be added right after the window or view was created.
    */
   onKey(listener: (event: CancellableEvent, input: KeyInput) => void): Unsubscribe
   /**
-   * Called when the page navigates its main frame by itself, or is redirected; not for loads by the
-   * application, nor when only the hash changes.
+   * Called when the main frame navigates or is redirected; not for `loadUrl` and `reload`, nor within the
+   * same document.
    */
   onNavigation(listener: (event: CancellableEvent, url: string) => void): Unsubscribe
   /**
@@ -448,7 +450,10 @@ export interface WebPage extends Page {
   /** Called when the page answers again after it was unresponsive. */
   onResponsive(listener: () => void): Unsubscribe
   onFocus(listener: () => void): Unsubscribe
-  /** Called when the user opens the context menu. The browser's own menu never shows in a view. */
+  /**
+   * Called when the user opens the context menu, unless the site shows its own. The browser's own menu never
+   * shows in a view.
+   */
   onMenuWanted(listener: (target: MenuTarget) => void): Unsubscribe
   /**
    * Called when a site has opened a pop-up after a click of the user and keeps working with it, as for a
@@ -664,15 +669,16 @@ export interface Dialogs {
     },
     parent?: AppWindow | null,
   ): Promise<string | null>
-  /** Shows an error and resolves when the user has pressed the button. Can be called before `whenReady`. */
+  /** Shows an error and resolves when the user has closed the dialog. Can be called before `whenReady`. */
   error(title: string, text: string, button: string): Promise<void>
 }
 
 export interface GlobalShortcuts {
   /**
    * Registers a keyboard shortcut that works in all applications. Returns false when the keyboard can't send
-   * the keys or the shortcut is already registered. That another program uses the keys is only known a moment
-   * later: then a warning is logged, and the shortcut can be registered again.
+   * the keys, the shortcut is already registered, or the desktop allows none, as on Wayland. That another
+   * program uses the keys is only known a moment later: then a warning is logged, and the shortcut can be
+   * registered again.
    */
   register(accelerator: string, callback: () => void): boolean
   unregister(accelerator: string): void
@@ -707,7 +713,7 @@ export type PowerEvent = 'resume' | 'suspend' | 'lock-screen' | 'unlock-screen'
 
 export interface Power {
   on(event: PowerEvent, listener: () => void): Unsubscribe
-  /** True while the screen is locked or shows the session of another user. */
+  /** True while the screen is locked or covered by a screen saver, or shows another session. */
   isScreenLocked(): boolean
   /** Keeps the computer awake and the screen unlocked; returns an id for `stopBlocker`. */
   startBlocker(): number
@@ -739,8 +745,8 @@ export interface Permissions {
    */
   missingForAccessibility(): 'newer-gnome' | 'other-desktop' | null
   /**
-   * The questions by which the desktop asks the user to allow hotkeys and text insertion, in the order in
-   * which they appear.
+   * The questions by which a Wayland desktop asks the user to allow hotkeys and text insertion, in the order
+   * in which they appear.
    */
   questionsForAccessibility(): DesktopQuestion[]
   /**
@@ -760,7 +766,7 @@ export interface Permissions {
  */
 export type DesktopQuestion = 'add-shortcuts' | 'remote-desktop' | 'control-input'
 
-/** Everything on the clipboard, by the system name of each format, so that it can be restored later. */
+/** The clipboard's content, by the system name of each format, so that it can be restored later. */
 export type ClipboardContents = Map<string, Uint8Array>
 
 export interface Clipboard {
@@ -786,7 +792,8 @@ export interface Clipboard {
 export interface Drags {
   /**
    * Drags content out of the window while the user holds the left mouse button. Resolves when they release
-   * it; to `null` when they have cancelled the drag or released the button above the same window.
+   * it; to `null` when they have cancelled the drag, or released the button above the same window or before
+   * the drag began.
    */
   startDrag(window: AppWindow, content: DraggedContent): Promise<Drop | null>
 }
@@ -835,7 +842,7 @@ export interface Vault {
 }
 
 export interface Images {
-  /** Decodes a picture from a `data:` address; `null` when the data is no picture. */
+  /** Decodes a PNG from a `data:` address; `null` when the data isn't one. */
   fromDataUrl(dataUrl: string): { size: Size; toPng(): Uint8Array } | null
   /**
    * The icon that the system shows for a file or an application, as a PNG of this width and height; `null`
@@ -845,7 +852,7 @@ export interface Images {
 }
 
 export interface Outside {
-  /** Opens an address in the program that the user has for it; rejects when there is none. */
+  /** Opens an address in the program that the user has for it. Rejects when that fails. */
   openUrl(url: string): Promise<void>
   /** Opens web addresses side by side in the user's browser, in their order. Returns the outcome of each. */
   openUrls(urls: string[]): Promise<PromiseSettledResult<void>[]>
@@ -870,9 +877,9 @@ export interface Updates {
    */
   install(): Promise<void>
   /**
-   * Called when the system's package manager has installed another version over the running one, or removed
-   * it (`null`). Files that the application hasn't loaded yet are then gone or don't match: it should restart
-   * soon, or quit.
+   * Called when the system's package manager has installed another version, which a restart would start, or
+   * has removed the application (`null`). Files that the application hasn't loaded yet may then be gone or
+   * not match: it should restart soon, or quit.
    */
   onReplaced(listener: (version: string | null) => void): Unsubscribe
 
@@ -903,7 +910,7 @@ export interface Update {
 }
 
 /**
- * Why an update is refused: the package isn't what the feed announced, the feed isn't signed by the maker,
- * the system is too old for the version, or the version has failed to start here.
+ * Why an update is refused: the package isn't what the feed announced or was deleted again, it isn't signed
+ * by the maker, the system is too old for the version, or the version has failed to start here.
  */
 export type UpdateRefusal = 'damaged' | 'unsigned' | 'too-new' | 'failed-before'

@@ -9,7 +9,7 @@ import type { Device, DownFrame, UpFrame } from './protocol'
 const SOUND_MS = 20
 const SAMPLES = (TONE_SAMPLE_RATE * SOUND_MS) / 1000
 
-/** The contents of the pairing link that the desktop shows. */
+/** The parts of the desktop's pairing link that the simulated phone uses. */
 export interface PairingLink {
   port: number
   fingerprint: string
@@ -135,7 +135,7 @@ export class SimulatedPhone {
     }
   }
 
-  /** Drops the connection without closing it, as when the phone leaves the network. */
+  /** Drops the connection without the closing handshake, as when the phone's application crashes. */
   vanish(): void {
     this.#line.socket.terminate()
   }

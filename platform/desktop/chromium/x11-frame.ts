@@ -110,7 +110,7 @@ export function withdraw({ client, root }: X11Connection, window: number): void 
   })
 }
 
-/** One of the browser's windows on an X display. */
+/** One of the application's windows on an X display. */
 export abstract class X11Frame implements WindowFrame {
   readonly events = new FrameEvents()
   readonly handle: number
@@ -178,7 +178,7 @@ export abstract class X11Frame implements WindowFrame {
     return this.connection.client
   }
 
-  /** Called when the browser has closed the window. */
+  /** Called when the window was closed. */
   protected released(): void {}
 
   protected receive(event: XEvent): void {

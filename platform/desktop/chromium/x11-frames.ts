@@ -38,10 +38,10 @@ interface Expectation {
 }
 
 /**
- * Finds the windows that the browser opens on an X display. Each is kept in a hidden window until the
- * application says what it is for. So no window flashes up, and none takes the focus from the application in
- * which the user is typing. And a window manager that also draws the screen doesn't see a window that becomes
- * a view: it would go on drawing that separately.
+ * Finds the windows that the browser opens on an X display. Each, except menus and tooltips, is kept in a
+ * hidden window until the application says what it is for. So no window flashes up, and none takes the focus
+ * from the application in which the user is typing. And a window manager that also draws the screen doesn't
+ * see a window that becomes a view: it would go on drawing that separately.
  */
 export class X11Frames {
   readonly #connection: X11Connection

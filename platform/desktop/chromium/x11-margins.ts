@@ -6,8 +6,8 @@ const PATIENCE_MS = 1000
 const ANY_TYPE = 0
 
 /**
- * Reads the margins of the frame that the window manager has put around a window; `null` when it has none.
- * `scale` is the number of device pixels per page pixel.
+ * Reads the margins of the frame that the window manager has put around a window; `null` when it reports
+ * none. `scale` is the number of device pixels per page pixel.
  */
 export async function readMargins(
   connection: X11Connection,

@@ -25,7 +25,7 @@ const SYSTEM_BROWSER = /^Exec=(sensible|x-www)-browser\b/m
 
 /**
  * Returns the commands that open these addresses in the user's browser, in their order: a single command if
- * the browser accepts several addresses. Empty when the browser's command isn't known.
+ * the browser accepts them all at once. Empty when no usable command is found.
  */
 export async function browserCommands(addresses: string[]): Promise<string[][]> {
   // Ask for the program that opens https addresses first: in KDE, the default browser can be the program for

@@ -18,7 +18,10 @@ const PLAIN_WORD = /^(?:"(?:\\.|%%|[^"\\%])*"|(?:%%|[^"'`\\%])+)$/
  */
 export const entryCommand = (command: string[]) => command.map(quote).join(' ').replaceAll('\\', '\\\\')
 
-/** The command's words, with the addresses in place of `%u` or `%U`. Empty when a word isn't understood. */
+/**
+ * The command's words, with the addresses in place of `%u` or `%U`. Empty when there is no command, or when a
+ * word isn't understood.
+ */
 export function readEntryCommand(entry: string, addresses: string[] = []): string[] {
   const line = /^Exec=(.*)/m.exec(entry)?.[1] ?? ''
   const words = line.replaceAll('\\\\', '\\').match(QUOTED_OR_BARE) ?? []

@@ -57,9 +57,8 @@ export interface SystemServices
   > {
   app: SystemApplication
   /**
-   * Reads what later calls have to return immediately: displays, pointer and keyboard. Await it before
-   * `whenReady` resolves; until then, the system services don't access the desktop. Rejects when the display
-   * doesn't exist.
+   * Reads what later calls have to return immediately: displays, pointer, keyboard and permissions. Await it
+   * before `whenReady` resolves. Rejects when the display doesn't exist.
    */
   start(): Promise<void>
   /**

@@ -45,7 +45,9 @@ export interface RemoteMethod {
 /** Flag for a call that must not start its service if that isn't running. */
 export const WITHOUT_STARTING_IT = 2
 
-/** Calls a method of a service and resolves to its results. Rejects when there is no such service. */
+/**
+ * Calls a method of a service and resolves to its results. Rejects when it fails or there is no such service.
+ */
 export async function callMethod(bus: MessageBus, method: RemoteMethod): Promise<unknown[]> {
   const { Message } = await import('@jellybrick/dbus-next')
   return (await bus.call(new Message(method)))?.body ?? []

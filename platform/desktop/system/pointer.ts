@@ -10,13 +10,13 @@ interface InputExtension {
   XISelectEvents(window: number, selection: { deviceId: number; mask: string[] }): void
 }
 
-/** Milliseconds between two readings of the pointer's position while it moves. */
+/** After a mouse movement, further ones are ignored for this number of milliseconds. */
 const PAUSE = 100
 
 /**
  * Resolves to a function that returns the position of the pointer immediately, without asking the X server.
- * While the pointer moves, its position is read ten times a second, however often the mouse reports. While it
- * rests, nothing happens.
+ * While the pointer moves, its position is read at most twenty times a second, however often the mouse
+ * reports. While it rests, nothing happens.
  */
 export async function followPointer(connection: X11Connection): Promise<() => Point> {
   const { client, root } = connection

@@ -62,8 +62,8 @@ export class InstalledVersions {
   }
 
   /**
-   * Deletes downloaded versions that are older than the running one. If a package manager has installed that
-   * one, the older ones would never run again.
+   * Deletes older downloaded versions, unless the running one was itself downloaded: they would never run
+   * again.
    */
   async removeOutdated(): Promise<void> {
     const versions = await this.#all()

@@ -27,8 +27,8 @@ export async function startNewerVersion(app: Pick<Application, 'folder' | 'versi
 }
 
 /**
- * Starts a version. Resolves to true when its windows are open or it was ended on request, and to false when it
- * has failed. Rejects when its launcher can't be executed.
+ * Starts a version. Resolves to true when its windows are open, or when it has ended on request or without an
+ * error; to false when it has failed or its launcher is missing. Rejects when the launcher can't be read.
  */
 async function runOnTrial(launcher: string): Promise<boolean> {
   const version = spawn(launcher, process.argv.slice(2), {

@@ -27,8 +27,8 @@ export interface DialogProgram {
 }
 
 /**
- * Finds the buttons for "yes" and "no": dialog programs only know these two answers, and return "no" when the
- * user closes the dialog.
+ * Finds the buttons that dialog programs get as "yes" and "no". When the user closes the dialog, the programs
+ * return "no".
  */
 export function answerButtons({ buttons, defaultId = 0, cancelId = buttons.length - 1 }: MessageOptions): {
   yes: number
