@@ -76,8 +76,8 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
       signingOut: () => tell('signingOut'),
       hasUnsentEdits: () => someFeature('hasUnsentEdits'),
       hasAccountData: () => someFeature('hasAccountData'),
-      // `accountReplaced` fails when a feature fails, unlike the other events. That stops the sign-in, which
-      // could otherwise delete the feature's data.
+      // `tell` only logs errors, so it isn't used here: when a feature fails, the sign-in has to fail, too.
+      // It could otherwise delete the feature's data.
       accountReplaced: async email => {
         await Promise.all(features.map(feature => feature.accountReplaced?.(email)))
       },

@@ -20,7 +20,7 @@ export class Messenger {
 
   constructor(
     private readonly desktop: Pick<Desktop, 'dialogs' | 'updates'>,
-    /** Settings with the message language; undefined when the start failed before they were opened. */
+    /** Settings with the message language; undefined when the start failed before their store was created. */
     private readonly settings?: Pick<SettingsStore, 'read'>,
   ) {}
 

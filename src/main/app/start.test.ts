@@ -24,7 +24,7 @@ afterEach(async () => {
 
 async function quit(): Promise<void> {
   const { quits } = desktop.app
-  // Don't wait when the quit isn't held back: the clean-up has already run then.
+  // Don't wait when the quit isn't held back, since nothing has to be cleaned up then.
   if (!desktop.app.isPrevented('quitRequested')) return
   // Answer the request to save drafts like a page that has none.
   const { mainWindow } = mainState

@@ -88,8 +88,8 @@ export class Dictation {
   }
 
   /**
-   * Returns false once the dictation was cancelled, has failed or was replaced by the next one. To be checked
-   * after every `await`, since its remaining steps must not change anything then.
+   * Returns false once the dictation was cancelled, interrupted by a failure or replaced by the next one. To
+   * be checked after every `await`, since its remaining steps must not change anything then.
    */
   readonly isCurrent = () => !this.signal.aborted
 

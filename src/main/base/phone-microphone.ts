@@ -21,8 +21,8 @@ export interface PhoneMicrophone {
   deviceKind(deviceId: string): PhoneMicDeviceKind
   bindSession(binding: { sessionId: string; deviceId: string; captureId?: string }): void
   /**
-   * Returns whether the user has already cancelled, on the phone or watch, the recording that was to start
-   * there. True only once.
+   * Returns whether the recording that was to start on the phone or watch was already cancelled there. True
+   * only once.
    */
   consumeEarlyCancel(deviceId: string): boolean
   /**

@@ -262,7 +262,7 @@ test.each([
   { start: 100, isRewritten: true },
 ])('a first page that is damaged from byte $start on causes no loss', ({ start, isRewritten }) => {
   const { stores, file } = openCopy([])
-  // `VACUUM` rewrites the file and moves every table to another page.
+  // `VACUUM` rewrites the file and moves most tables to other pages.
   if (isRewritten) stores.database.openDatabase().exec('VACUUM')
   stores.database.closeDatabase()
   damagePages(file, [{ page: 0, start, byte: 0 }])

@@ -78,7 +78,7 @@ export function createDealer({ desktop, settings, notes, backend }: DealerServic
       requests: { ...requests, ...forDevelopers },
       messages,
       snapshotSent: snapshot => client.sendDealerSnapshot(snapshot),
-      // The demonstration has its own data: close the workspace, whose questions belong to the data before.
+      // Demo mode has its own data: close the workspace, whose questions belong to the data before.
       demoModeChanged: () => client.closeDealerWindows(),
       displaysChanged: () => void client.sendDealerCommand({ kind: 'reconcile-display' }),
       stop: () => stress.stopDealerStress(),

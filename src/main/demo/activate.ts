@@ -45,7 +45,7 @@ export async function activateDemoMode(
       leave,
     }
     const overlay = buildDemoSettings(await settings.readForDemoMode(), locale, now)
-    // Pause token refreshes: their results belong to the user's own sign-in, not to that of demo mode.
+    // Finish and pause token refreshes: demo mode stores no tokens, so the new ones would be lost.
     await refresher.withRefreshesPaused(() =>
       replaceWorkspace(services, { overlay, connection, workspace }, refuse),
     )

@@ -94,7 +94,7 @@ export function buildPolishContextChecks(
   context: AppContext | null,
   requestBody: { app_context?: unknown },
 ): PolishContextDebugCheck[] {
-  // Whether the application has no lasting name: on Windows, its process id is then used instead.
+  // Whether the identifier is a process id of Windows, which changes whenever the application starts.
   const isPassing = context?.platform === 'windows' && context.identifier.startsWith('pid-')
   const isSent = Boolean(requestBody.app_context)
   return [

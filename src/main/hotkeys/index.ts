@@ -56,7 +56,7 @@ export function createHotkeys(services: HotkeyServices): {
         await runtime.announceHotkeys(hotkeysToAnnounce(await settings.read(), hasCapsule))
         await registerHotkeys()
       },
-      // Register the hotkeys again: the demonstration has settings of its own, which can name others.
+      // Register the hotkeys again: demo mode has settings of its own, which can name others.
       demoModeChanged: registerHotkeys,
       async settingsChanged({ before, after }) {
         if (deepEqual(hotkeysOf(before), hotkeysOf(after))) return

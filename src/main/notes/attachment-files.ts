@@ -75,7 +75,7 @@ export function noteAttachmentFiles(userDataFolder: string, disk = { copyFile, w
       const name = path.basename(filePath)
       const file = path.join(noteAttachmentDir(sessionId), name)
       const target = path.join(ensureNoteAttachmentDir(otherNoteId), name)
-      // Skip a missing file, which was already moved before a crash.
+      // Skip a missing file: it may have been moved already, before a crash.
       if (existsSync(file)) renameSync(file, target)
       return target
     },

@@ -7,7 +7,7 @@ const ENCODING_MARKS: [string, Buffer][] = [
 export function decodeText(bytes: Buffer): string {
   const marked = ENCODING_MARKS.find(([, mark]) => bytes.subarray(0, mark.length).equals(mark))
   const text = new TextDecoder(marked?.[0]).decode(bytes)
-  // Keep the text if at most a few bytes are damaged: the assumed encoding is then right.
+  // A byte order mark proves the assumed encoding, and so do special characters that are mostly readable.
   if (marked || count(/\ufffd/g, text) <= count(/[^\0-\x7f\ufffd]/g, text)) return text
   const european = decodeEuropean(bytes)
   // Four special characters in a row are two Chinese ones. In European texts, accented letters stand alone.

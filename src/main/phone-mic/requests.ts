@@ -6,7 +6,7 @@ import { mainState } from '../base/state'
 import type { PhoneMicController } from './controller'
 import type { Pairing } from './pairing'
 
-/** Answers pages that pair or remove devices. In a demonstration these requests do nothing. */
+/** Answers pages that pair or remove devices. In demo mode these requests do nothing. */
 export function phoneMicRequests(
   controller: PhoneMicController,
   pairing: Pairing,

@@ -19,7 +19,7 @@ export function resolveTheme(preference: ThemePreference): ResolvedTheme {
   return getDesktop().theme.isDark() ? 'dark' : 'light'
 }
 
-/** Returns the theme that the user has chosen, light or dark, by the settings in the last snapshot. */
+/** Returns the theme by the settings in the last snapshot: the chosen one, or that of the desktop. */
 export function effectiveTheme(): ResolvedTheme {
   return resolveTheme(mainState.lastBroadcastedSnapshot?.settings.theme ?? 'system')
 }

@@ -27,14 +27,14 @@ export class SimulatedProgram extends FakeProgram {
   events!: RuntimeEvents
   /** The recording files by session id. They survive a crash of the runtime program. */
   readonly recordings = new Map<string, 'open' | 'closed'>()
-  /** All simulated speech sessions, including those that have ended. */
+  /** All sessions, including those that have ended. */
   readonly sessions: Session[] = []
   readonly keys = new Set<string>()
   readonly inserted: string[] = []
   isMuted = false
   #running = new Map<string, Session>()
   #isStarting = false
-  /** Rejects when the simulated runtime program crashes. */
+  /** Rejects when the simulated runtime program crashes, unless the application has crashed with it. */
   #life!: Promise<never>
   #end!: (reason: Error) => void
   #restart = Promise.resolve()

@@ -234,7 +234,7 @@ export class WarmSessionManager implements WarmSessions {
     this.#channel.reconnectIfUp()
   }
 
-  /** Discards the prepared session, whose stream has ended with the runtime program. */
+  /** Forgets the prepared session and the persistent channel, which have ended with the runtime program. */
   runtimeCrashed(): void {
     this.dropWarmSession()
   }
