@@ -55,7 +55,7 @@ export interface WritingFailure {
   details?: unknown
   httpStatus?: number
   /** The message for the user, for failures that the back end didn't report. */
-  message?: string
+  userMessage?: string
   kind?: 'info' | 'error'
   /** The result that is reported to the phone that recorded the dictation. */
   outcome?: 'empty' | 'failed'
@@ -86,8 +86,8 @@ export async function failWritingSession(
 }
 
 function writingNotice({ task, isNoteEdit }: StoppedDictation, failure: WritingFailure): ClassifiedError {
-  const { code, category, httpStatus, message } = failure
-  if (message) return { ...classifyError({ category }), message }
+  const { code, category, httpStatus, userMessage } = failure
+  if (userMessage) return { ...classifyError({ category }), message: userMessage }
   if (needsLanguageModel(code) && !isNoteEdit) {
     // The user may just have wanted to overwrite the selected text. The message names the setting that turned
     // the words into an instruction.
@@ -129,7 +129,12 @@ export async function finishSilence(services: DictationServices, stopped: Stoppe
   // Delete the recording: without a history entry, the user would never find it.
   void services.recordings.deleteRecordingFile(stopped.sessionId)
   if (stopped.isNoteEdit) {
-    const failure = { says: mt('未识别到指令'), category: 'generic', kind: 'info', outcome: 'empty' } as const
+    const failure = {
+      userMessage: mt('未识别到指令'),
+      category: 'generic',
+      kind: 'info',
+      outcome: 'empty',
+    } as const
     return failWritingSession(services, stopped, failure)
   }
   mainState.lastResult = null
@@ -145,7 +150,7 @@ export async function finishWithoutTranscript(
 ): Promise<null> {
   const message = mt('识别失败，未收到转写结果')
   if (stopped.isNoteEdit) {
-    return failWritingSession(services, stopped, { message, category: 'connection' })
+    return failWritingSession(services, stopped, { userMessage: message, category: 'connection' })
   }
   const { dictation, sessionId, session } = stopped
   mainState.lastResult = null

@@ -429,12 +429,17 @@ describe('a selected text', () => {
     expect(mainState.retryablePolish).toBeNull()
   })
 
-  test('in the note editor leaves no history entry if the user said nothing', async () => {
+  test('in the note editor leaves no history entry if the user said nothing, and the editor learns why', async () => {
     await record({ ...selection, selectionSource: 'note-editor' })
+    const window = dictation.desktop.windows.create({ width: 1, height: 1, page: {} })
+    mainState.mainWindow = window
     dictation.hear('')
     answerStop({}, nothingSaid)
     await stopSession('click')
     expect(history()).toEqual([])
+    expect(window.page.received('nuv:note-voice-edit-error')).toMatchObject([
+      { message: 'No command recognized' },
+    ])
   })
 })
 

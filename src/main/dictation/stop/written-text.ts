@@ -20,7 +20,7 @@ export async function writtenText(
   const isSelectionEdit = session.purpose === 'edit-selection'
   if (!tokens) return failWritingSession(services, stopped, { code: 'unauthorized' })
   if (isSelectionEdit && !task.selectedText) {
-    return failWritingSession(services, stopped, { message: mt('选区已丢失'), category: 'config' })
+    return failWritingSession(services, stopped, { userMessage: mt('选区已丢失'), category: 'config' })
   }
   const failure = failureOf(stream)
   // Without a language model, insert the spoken words: they may be what the user wanted. But never replace a
