@@ -18,9 +18,9 @@ const orderSchema = z.discriminatedUnion('order', [
 ])
 
 /**
- * Lets a test cause faults that it can't cause from outside, such as an unplugged microphone or a request
- * without an answer. Reads one JSON order per line from a Unix socket and answers each with "ok" once it
- * takes effect.
+ * Lets a test cause faults in the runtime program, such as an unplugged microphone or a request without an
+ * answer. Reads one JSON order per line from a Unix socket and answers each, except `crash`, with "ok" once
+ * it takes effect.
  */
 export function controlledCommands(socketPath: string) {
   return (commands: Commands, { devices }: CommandParts): Commands => {

@@ -2,11 +2,11 @@ import type { ParsedReply, ParsedRequest, ReplyInput } from '#shared/runtime/req
 
 /**
  * Everything that the runtime program needs from a desktop session: hotkeys, windows, clipboard and typing.
- * Each kind of desktop has its own implementation. What a desktop can't do fails with a `RuntimeFailure` and
- * its code, and never pretends to succeed.
+ * Each kind of desktop has its own implementation. What a desktop can't do fails, with a `RuntimeFailure` or in
+ * the method's result.
  */
 export interface DesktopAccess {
-  /** Whether the program may watch keys and type text. `notes` tell the user why not. */
+  /** Whether the program may watch keys and type text. `notes` can tell the user why not. */
   permissions(): Promise<AccessibilityReport>
   /**
    * Has the desktop ask the user for the permission to watch keys and type text, if it asks at all. Resolves
@@ -24,12 +24,15 @@ export interface DesktopAccess {
   /** Stops reporting a hotkey. Resolves to whether it was registered. */
   unregisterHotkey(id: string): Promise<boolean>
   clearHotkeys(): Promise<void>
-  /** While one of these applications has the focus, it gets all keys and hotkeys aren't reported. */
+  /**
+   * While one of these applications has the focus, hotkeys aren't reported, and the application gets their
+   * keys if the desktop allows that.
+   */
   setSilentApplications(identifiers: readonly string[]): Promise<void>
 
   /**
-   * Starts the recording of a new hotkey: until it stops, every key is reported as `hotkeyRecorded` and
-   * registered hotkeys aren't.
+   * Starts the recording of a new hotkey: until it stops, pressed keys are reported as `hotkeyRecorded`, not
+   * as registered hotkeys.
    */
   startHotkeyRecording(): Promise<void>
   stopHotkeyRecording(): Promise<void>
@@ -37,19 +40,22 @@ export interface DesktopAccess {
   startKeyboardObserver(): Promise<void>
   stopKeyboardObserver(): Promise<void>
 
-  /** The focused application, or null when nothing has the focus. */
+  /**
+   * The focused application, or null when nothing has the focus. Overlays of this program's own application,
+   * such as the HUD, don't count.
+   */
   activeTarget(): Promise<InsertTarget | null>
-  /** The focused application or, when that is the one this program belongs to, the last one before it. */
+  /** The focused application or, if that is none or the one this program belongs to, the last other one. */
   outsideTarget(): Promise<InsertTarget | null>
   /** The application under a point of the screen, given in pixels. */
   targetAt(point: ScreenPoint): Promise<InsertTarget>
 
   /** Called when a dictation begins, so that the desktop can prepare the insertion of its text. */
   dictationStarted(): void
-  /** Called when the user has ended the dictation and its text is about to arrive. */
+  /** Called when the dictation was stopped and its text is about to arrive. */
   dictationStopped(): void
   insert(request: InsertRequest): Promise<InsertReply>
-  /** Gives the focus to the application under a point of the screen; `null` when it doesn't take it. */
+  /** Gives the focus to the application under a point of the screen; `null` when none there takes it. */
   focusPoint(point: ScreenPoint): Promise<InsertTarget | null>
   /**
    * Pastes dropped content into an application. Afterwards the clipboard holds what it held before, even when
@@ -66,7 +72,7 @@ export interface DesktopAccess {
 
 /** What a desktop reports to the runtime program. */
 export interface DesktopEvents {
-  /** Another application window has become active. */
+  /** Another application window has become active, or none is active any more. */
   targetChanged(): void
   hotkeyPressed(id: string): void
   /**
@@ -76,9 +82,9 @@ export interface DesktopEvents {
   hotkeyReleased(id: string, durationMs: number, releasedAt: number): void
   hotkeyRecorded(recorded: RecordedHotkey): void
   keyboardObserved(observed: ObservedKeys): void
-  /** The user has granted or withdrawn the permission to watch keys or to type text. */
+  /** The permission to watch keys or to type text may have changed. */
   permissionsChanged(): void
-  /** The connection to the desktop is gone; from here on every call fails. */
+  /** The connection to the desktop is gone: from here on, windows, keys and clipboard can't be reached. */
   lost(reason: string): void
 }
 
@@ -101,7 +107,7 @@ export type ObservedKeys = { kind: 'text'; text: string } | { kind: 'other' }
 
 export type ScreenPoint = ParsedRequest<'POST /targets/point'>
 
-/** An application that can take text. Details that the desktop doesn't know get the safest assumption. */
+/** An application that may take text. Details that the desktop doesn't know get the safest assumption. */
 export type InsertTarget = ParsedReply<'POST /targets/point'>
 
 export type InsertRequest = ParsedRequest<'POST /insert'>

@@ -2,8 +2,8 @@ import type { AccessibilityReport, DesktopAccess } from './desktop-access'
 import { RuntimeFailure } from './failure'
 
 /**
- * Takes the place of a desktop that can't be reached. Recording still works; whatever needs the desktop fails
- * with the reason.
+ * Takes the place of a desktop that can't be reached. Recording still works; registering hotkeys and
+ * inserting or reading text fail with the reason.
  */
 export function noDesktop(reason: string): DesktopAccess {
   const fail = async (): Promise<never> => {

@@ -17,7 +17,10 @@ export interface AudioLevels {
   peak: number
 }
 
-/** Measures the loudness of a recording in windows of 32 ms, and whether there was sound like a voice. */
+/**
+ * Measures the loudness of a recording in windows of 32 ms, and whether enough of them were as loud as a
+ * voice.
+ */
 export class LevelMeter {
   readonly #levels: number[] = new Array(KEPT_WINDOWS).fill(0)
   #energy = 0

@@ -9,7 +9,7 @@ const UNFINISHED = '.pcm16.tmp'
 
 /**
  * Writes the sound of one dictation to disk. The file has a WAV header from the start, so that finishing it,
- * also after a crash, takes no copy. When the disk fails, the recording is lost but the dictation goes on.
+ * also after a crash, takes no copy. When the disk fails, the recording ends there but the dictation goes on.
  */
 export class RecordingFile {
   readonly #unfinished: string
@@ -39,7 +39,9 @@ export class RecordingFile {
     if (!this.#failed) this.#stream.write(pcm)
   }
 
-  /** Closes the recording. Resolves when the file has its final name. */
+  /**
+   * Closes the recording and gives the file its final name. Without any sound, the file is deleted instead.
+   */
   finish(): Promise<void> {
     this.#closing ??= this.#end().then(() => closeRecording(this.#unfinished, this.#finished))
     return this.#closing

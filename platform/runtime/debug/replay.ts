@@ -13,7 +13,10 @@ type ReplayRequest = ParsedRequest<'POST /debug/replay-asr'>
 
 const CHUNK_MS = 20
 
-/** Sends a recording through a speech stream as if it were spoken now. Returns the text and the timings. */
+/**
+ * Sends a recording through a speech stream, at the speed of speech or faster. Returns the text and the
+ * timings.
+ */
 export async function replayRecording(request: ReplayRequest, warm: WarmStreams, emit: Emit) {
   const replayRequestReceivedAt = Date.now()
   const recording = await readWav(request.filePath)

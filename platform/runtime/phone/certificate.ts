@@ -36,8 +36,8 @@ function describe(pem: string): Certificate {
   return { cert: pem, key: pem, fingerprint: fingerprint256.replaceAll(':', '').toLowerCase() }
 }
 
-// Node reads certificates but can't create them, so the following code does. It builds the smallest one that
-// TLS accepts: devices check only its fingerprint.
+// Node reads certificates but can't create them, so the following code does. It builds a minimal one, because
+// devices check only its fingerprint.
 
 const INTEGER = 0x02
 const BIT_STRING = 0x03

@@ -1,7 +1,10 @@
 import { BYTES_PER_SAMPLE, SAMPLE_RATE } from '../capture/wav'
 import { RuntimeFailure } from '../failure'
 
-/** A recording is given up when its first sound takes longer. A watch wakes up slowly. */
+/**
+ * A recording that the desktop has requested is given up when its first sound takes longer. A watch wakes up
+ * slowly.
+ */
 const FIRST_SOUND_MS = 8_000
 /** A recording is given up after this time without sound, which normally arrives many times a second. */
 const LONGEST_GAP_MS = 5_000

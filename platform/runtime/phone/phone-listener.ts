@@ -19,7 +19,7 @@ nearby.addSubnet('172.16.0.0', 12)
 nearby.addSubnet('192.168.0.0', 16)
 nearby.addSubnet('127.0.0.0', 8)
 
-/** Whether this address lies in the local network, or in this machine. */
+/** Whether this is a private IPv4 address, as local networks use them, or a loopback address. */
 export function isNearby(address = ''): boolean {
   return nearby.check(address)
 }
@@ -54,7 +54,8 @@ export async function listenForPhones(
   server.on('connection', (socket: Socket) => {
     const { remoteAddress } = socket
     const fromThere = [...lines].filter(line => line.remoteAddress === remoteAddress).length
-    // Callers from outside the local network are refused before they see the certificate.
+    // Callers from outside the local network, and too many from one address, are refused before the TLS
+    // handshake.
     if (!isNearby(remoteAddress) || fromThere === MOST_FROM_ONE_ADDRESS) {
       socket.destroy()
       return

@@ -52,7 +52,7 @@ export class Dictation {
     this.#file = file
   }
 
-  /** Opens the microphone and starts to record. Resolves once the microphone delivers sound. */
+  /** Opens the microphone and starts to record. Resolves once the microphone records. */
   static async start(parts: DictationParts): Promise<Dictation> {
     const file = new RecordingFile(parts.recordingsFolder, parts.id)
     const dictation = new Dictation(parts, file)
@@ -72,7 +72,7 @@ export class Dictation {
     return this.#release === null
   }
 
-  /** Whether the speech stream is open, which the back end counts as a session of this device. */
+  /** Whether the speech stream is open. The back end may allow this device no second one meanwhile. */
   get isStreaming(): boolean {
     return this.#stream !== null && !this.#stream.isOver
   }

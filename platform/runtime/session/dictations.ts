@@ -114,8 +114,8 @@ export class Dictations {
   }
 
   /**
-   * Ends the running recordings when no microphone is left. While there is another one, the sound server
-   * moves them there.
+   * Ends the running recordings, except those of phones, when no microphone is left. While there is another
+   * one, the sound server moves them there.
    */
   async followDevices(): Promise<void> {
     // Does nothing when the sound server doesn't answer: if it is only busy, it may still record. When it is

@@ -12,7 +12,7 @@ const CLOSE_ABNORMAL = 1006
 export interface SocketListener<Frame> {
   opened?(): void
   frame(frame: Frame): void
-  /** Called once when the connection has ended or failed, unless this side closed it. */
+  /** Called once when the connection has ended or failed, unless `close` was called before. */
   ended(end: StreamEnd, httpStatus: number | null): void
 }
 

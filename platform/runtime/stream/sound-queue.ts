@@ -1,8 +1,8 @@
 import { BYTES_PER_SAMPLE, SAMPLE_RATE } from '../capture/wav'
 
 /**
- * The queue keeps this much of the newest sound. No start of a dictation takes longer, and a recording that
- * never gets a stream must not grow for ever.
+ * The queue keeps this much of the newest sound. No start of a dictation takes longer, and without a stream
+ * the queue must not grow for ever.
  */
 const KEPT_SECONDS = 60
 

@@ -7,7 +7,7 @@ const PATIENCE_MS = 5_000
 const FIRST_RECONNECT_MS = 1_000
 const LAST_RECONNECT_MS = 30_000
 
-/** The persistent connection to the back end, which carries all dictations. */
+/** The persistent connection to the back end, which can carry any number of dictations. */
 export class SpeechChannel {
   readonly #emit: Emit
   #config: ChannelConfig | null = null
@@ -31,7 +31,7 @@ export class SpeechChannel {
     this.#connect()
   }
 
-  /** Replaces the token: the back end gets the new one at once, and later connections use it. */
+  /** Replaces the token, for the current connection and for later ones. */
   renewToken(sessionToken: string): void {
     if (!this.#config) return
     this.#config = { ...this.#config, sessionToken }
@@ -100,7 +100,10 @@ export class SpeechChannel {
   }
 }
 
-/** The close code if the back end has refused the token, which isn't tried again then; `null` otherwise. */
+/**
+ * The close code if the back end has refused the token or its user, so that another attempt is useless;
+ * `null` otherwise.
+ */
 function refusalCode(end: StreamEnd, httpStatus: number | null): number | null {
   if (httpStatus === 401) return closeCode.tokenRefused
   if (httpStatus === 403) return closeCode.forbidden

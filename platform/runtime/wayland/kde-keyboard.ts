@@ -53,7 +53,7 @@ export class KdeKeyboard {
     return {
       has: hotkey => typist.has(hotkey),
       ignoreNext: hotkey => typist.ignoreNext(hotkey),
-      // Does nothing: applications see no part of a hotkey that Plasma takes, not even its modifiers.
+      // Never called on Plasma, which itself reports all hotkeys that have modifiers.
       pressIdleKey() {},
       press: (hotkey, window) => {
         if (this.#mayPress) typist.press(hotkey, window)

@@ -22,7 +22,10 @@ type Shortcut = [name: string, { trigger_description?: unknown }]
 
 export interface KeyEvents {
   pressed(id: string): void
-  /** `durationMs` is how long the hotkey was held; negative when the desktop can't report its release. */
+  /**
+   * `durationMs` is how long the hotkey was held: 0 for a modifier alone, negative when the hotkeys were
+   * given back or lost meanwhile.
+   */
   released(id: string, durationMs: number): void
   /** Called when the user has withdrawn the permission for the hotkeys. */
   agreementChanged(): void
@@ -170,7 +173,9 @@ export class KeySet {
     if (allowed.join() !== before.join()) this.#agree({ allowed, withdrawals })
   }
 
-  /** Called when the user has withdrawn all hotkeys in the desktop's settings. */
+  /**
+   * Called when the desktop gives none of the hotkeys, as after the user has withdrawn them in its settings.
+   */
   async #forget(): Promise<void> {
     // Counts a withdrawal of the hotkeys only once, although the desktop may report it twice.
     if (!this.#session) return

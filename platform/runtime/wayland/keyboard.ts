@@ -60,7 +60,10 @@ export class PortalKeyboard {
     return this.#question
   }
 
-  /** Opens the keyboard, unless it is open already. Rejects when the user hasn't allowed it. */
+  /**
+   * Opens the keyboard, unless it is open already. Rejects when the user hasn't allowed it, or the desktop
+   * fails to open it.
+   */
   take(): Promise<OpenKeyboard> {
     this.#giveBackIn(LONGEST_LOAN_MS)
     this.#lent ??= this.#borrow()

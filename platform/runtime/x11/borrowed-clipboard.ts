@@ -24,10 +24,12 @@ export class BorrowedClipboard {
   readonly #clipboard: X11Clipboard
   /**
    * Reads the clipboard on desktops where the X server doesn't always know what is copied and reports no
-   * changes; undefined elsewhere.
+   * changes; undefined elsewhere, and for the PRIMARY selection.
    */
   readonly #readCopied: (() => Promise<ClipboardContents | null>) | undefined
-  /** What the user has copied; `null` until it is needed, and again when the user copies something else. */
+  /**
+   * What the user has copied; `null` until it is needed, and again when something else replaces it for good.
+   */
   #copied: Promise<ClipboardContents> | null = null
   #loan: Loan | null = null
 
@@ -54,8 +56,8 @@ export class BorrowedClipboard {
   }
 
   /**
-   * Reads what the user has copied and caches it. Called before there is a text to insert, because a large
-   * content takes a while to read.
+   * Reads what the user has copied and caches it. Can be called before there is a text to insert, because a
+   * large content takes a while to read.
    */
   cacheUserContents(): Promise<ClipboardContents> {
     if (!this.#copied || (this.#readCopied && !this.#loan)) {

@@ -11,8 +11,8 @@ export interface InputExtension {
 }
 
 /**
- * A key that has been held for longer counts as released: its release was lost together with the keyboard
- * that sent it.
+ * A key that has been held for longer counts as released: its release was probably lost together with the
+ * keyboard that sent it.
  */
 const LONGEST_HOLD_MS = 60_000
 
@@ -32,8 +32,8 @@ export interface InputListener {
 }
 
 /**
- * Reports every key and mouse button, whichever application has the focus, and keeps none from it. A key held
- * down counts once.
+ * Reports every key and mouse button that the X server learns of, whichever application has the focus, and
+ * keeps none from it. A key held down counts once.
  */
 export class InputWatch {
   readonly #connection: X11Connection

@@ -37,7 +37,7 @@ export interface InsertionParts {
   hostPid: number
 }
 
-/** Puts text into the application it was meant for, and nowhere else. */
+/** Puts text into the application it was meant for, and into no other. */
 export class Insertion {
   readonly #parts: InsertionParts
   /** Runs one insertion after the other: two at once would mix up their keys and the clipboard. */
@@ -63,8 +63,8 @@ export class Insertion {
       const contents = replaceSelection ? 'replaced' : 'continued'
       if (await paste.into(window, { text: written }, { leavesText, contents })) return { ok: true, target }
       atCursor.forget()
-      // A dictation that the application didn't take is left on the clipboard, which is no failure. A
-      // selection that wasn't replaced is one.
+      // A text that the application didn't take is left on the clipboard, which is no failure, unless it
+      // should have replaced a selection.
       return { ok: !replaceSelection, textInputFocused: false, target, reason: 'not-taken' }
     })
   }
@@ -81,7 +81,7 @@ export class Insertion {
     })
   }
 
-  /** Pastes dropped content only where the user dropped it, and leaves nothing on the clipboard. */
+  /** Pastes dropped content only where the user dropped it, and leaves none of it on the clipboard. */
   paste({ text, html, files }: CopiedContent, focusSnapshot: string): Promise<boolean> {
     // Adds an empty text to dropped files: without it, text editors would insert the addresses of the files.
     const content = files ? { text: '', files } : { text, html }
@@ -127,8 +127,8 @@ export class Insertion {
   }
 
   /**
-   * Gives the focus to the window that the token names; `null` when the user has switched to another
-   * application since.
+   * Gives the focus to the window that the token names, and returns it; `null` when the user has switched to
+   * another application since, or the window can't get the focus.
    */
   async #reach(token: string, focused: ApplicationWindow | null): Promise<ApplicationWindow | null> {
     const meant = readFocusToken(token)

@@ -17,7 +17,7 @@ interface Pointer {
 
 interface Click {
   time: number
-  /** Where the pointer was, and whether on a menu; `null` when the connection to the display has ended. */
+  /** Where the pointer was, and whether it may have been on a menu; `null` when the X server couldn't tell. */
   place: Promise<(Pointer & { isInMenu: boolean }) | null>
 }
 

@@ -24,7 +24,7 @@ export interface PasteKeys {
   /** When the clipboard has no text, the application pastes the last one again. */
   repeatsText?: boolean
   /**
-   * Whether the application is a terminal. There a line break would run the command before it, and selected
+   * Whether the application is a terminal. There a line break can run the command before it, and selected
    * text can't be replaced.
    */
   isTerminal?: boolean
@@ -75,7 +75,8 @@ const OWN_KEYS: readonly (readonly [RegExp, PasteKeys | null])[] = [
   // F2 opens the spreadsheet's cell before the paste: in a closed cell, lines would become rows.
   [/^libreoffice-calc$/i, { ...USUAL, keysAround: { kind: 'combo', modifiers: [], key: 'F2' } }],
   [/^libreoffice-/i, { ...USUAL, looksLate: true }],
-  // What a key does in these editors depends on their mode, so nothing is pasted there.
+  // No key is known that always pastes in these editors: in most of them it depends on the mode what a key
+  // does.
   [/^(gvim|nvim-qt|neovide|xedit)$/i, null],
 ]
 

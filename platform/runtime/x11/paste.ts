@@ -11,8 +11,8 @@ import { type ApplicationWindow, isKnownAs, type Windows } from './windows'
 
 interface PasteOptions {
   /**
-   * When the text stays on the clipboard instead of the previous contents. A text that the application didn't
-   * take is left there for the user, and for an application that was only slow.
+   * When the text stays on the clipboard instead of the previous contents. With `when-not-taken`, it is left
+   * there for the user, and for an application that was only slow.
    */
   leavesText: 'always' | 'when-not-taken' | 'never'
   /** Whether the existing text is continued, or the selected part of it is replaced. */
@@ -56,8 +56,8 @@ export class Paste {
   }
 
   /**
-   * Pastes into the window, which must have the focus. False when the application didn't take it. A text is never
-   * typed: editors and shells would take it for commands.
+   * Pastes into the window, which must have the focus. False when the application didn't take it. A text is
+   * never typed: modal editors and shells would take it for commands.
    */
   async into(
     window: ApplicationWindow,

@@ -5,7 +5,10 @@ import type { Loan } from './borrowed-clipboard'
 import { PasteRequests } from './paste-requests'
 import type { ApplicationWindow, Windows } from './windows'
 
-/** An application that hasn't read the clipboard this long after the paste key has no focused text field. */
+/**
+ * An application that hasn't read the clipboard this long after the paste key counts as one without a focused
+ * text field.
+ */
 const PATIENCE_MS = 1500
 
 /** A paste is over after this time, also in a page that was busy when the paste key came. */
@@ -28,8 +31,8 @@ const LONGEST_COPY_MS = 300
 const KEY_MISSED_MS = 200
 
 /**
- * The application into which a text is pasted. The paste is complete when the application has fetched the
- * text after the paste key and then requests nothing more.
+ * The application into which something is pasted. The paste is complete when the application has fetched the
+ * content after the paste key and then requests nothing more.
  */
 export class Recipient {
   readonly #connection: X11Connection

@@ -7,8 +7,8 @@ import { onSelectionChanged } from './selection-changes'
 import type { ApplicationWindow, Windows } from './windows'
 
 /**
- * Reads the text that is selected in an application. It comes from the PRIMARY selection, because a copy key
- * would end the program in a terminal.
+ * Reads the text that is selected in an application. In X11 applications it comes from the PRIMARY selection,
+ * because a copy key would end the program in a terminal.
  */
 export class SelectedText {
   readonly #connection: X11Connection
@@ -16,7 +16,7 @@ export class SelectedText {
   readonly #primary: X11Clipboard
   #selectedAt = -1
   #droppedAt = 0
-  /** When the user last pressed a key that keeps the selection but may have led to another window. */
+  /** When the user last pressed a key that keeps the selection. Some of these keys lead to another window. */
   #keptAt = 0
   /** The window in which a new selection counts as the user's; `null` when it counts as the program's. */
   #selectsIn: number | null | Promise<number | null> = null

@@ -34,8 +34,9 @@ const PSEUDO_TERMINAL = 136
 const INTERPRETER = /^(bash|zsh|fish)$/
 
 /**
- * The text without line breaks that would run a command: the last one is dropped, and the lines are joined unless the program in
- * the terminal takes them as one text. `terminal` is the terminal's process, null when it is unknown.
+ * The text without line breaks that would run a command: those at the end are dropped, and the lines are
+ * joined unless the programs in the terminal take them as one text. `terminal` is the terminal's process,
+ * `null` when it is unknown.
  */
 export async function textForTerminal(text: string, terminal: number | null): Promise<string> {
   const whole = text.replace(BREAK_AT_THE_END, '')
@@ -43,7 +44,10 @@ export async function textForTerminal(text: string, terminal: number | null): Pr
   return whole.split(LINE_BREAK).reduce((before, line) => before + continueText(before, line))
 }
 
-/** Whether the programs in all tabs take pasted lines as one text: only the terminal knows which tab is in front. */
+/**
+ * Whether the programs in all tabs take pasted lines as one text: only the terminal knows which tab is in
+ * front.
+ */
 async function takesLines(terminal: number | null): Promise<boolean> {
   if (await isSwitchedOff()) return false
   const pids = (await readdir('/proc')).filter(name => /^\d+$/.test(name)).map(Number)

@@ -31,7 +31,7 @@ const MANAGER_PATIENCE_MS = 200
 
 /**
  * Marks a request for the focus as one of a task bar, which stands for the user's own wish. Window managers
- * refuse no such request.
+ * rarely refuse such a request.
  */
 const BY_THE_USER = 2
 
@@ -131,7 +131,7 @@ export class Windows {
    */
   readonly readCopied?: () => Promise<ClipboardContents | null>
 
-  /** Calls the listener with the active application now, and each time another one becomes active. */
+  /** Calls the listener with the active application, `null` if there is none: now, and after each change. */
   async followFront(listener: (window: ApplicationWindow | null) => void): Promise<void> {
     const { client, root } = this.#connection
     const property = await this.#connection.atom('_NET_ACTIVE_WINDOW')
