@@ -20,10 +20,13 @@ const PATIENCE_MS = 60_000
  */
 const BEFORE_REPLACEMENT_MS = 1_000
 
-/** The back end process that this process has started, if any. */
+/** The back end process that this process has started last, if any. It may have exited. */
 let ownBackend
 
-/** Ends the back end after a new build. `replace` then starts the new build in its place. */
+/**
+ * Ends the back end after a new build, if this process has started it. `replace` then starts the new build in
+ * its place.
+ */
 export function endLocalBackend() {
   if (ownBackend) ownBackend.kill()
   else console.log('The local back end still runs the former build, since another start has started it.')

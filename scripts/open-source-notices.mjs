@@ -24,7 +24,10 @@ export async function shippedPackages(root) {
   })
 }
 
-/** Returns the content of the dialog for open-source notices, in which each package is named once. */
+/**
+ * Returns the content of the dialog for open-source notices, in which each version of a package is named
+ * once.
+ */
 export async function openSourceNotices(root) {
   const readJson = async file => JSON.parse(await readFile(path.join(root, file), 'utf8'))
   const shipped = await shippedPackages(root)

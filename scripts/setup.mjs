@@ -1,5 +1,6 @@
-// Prepares a fresh clone, which needs nothing but Node: installs the npm packages, and the system programs
-// that the application starts. `--virtual-desktop`, `--tests` and `--bench` add the programs that these need.
+// Prepares a fresh clone, which needs nothing but Node: installs the npm packages, and installs or names the
+// system programs that the application starts. `--virtual-desktop` and `--tests` add the programs that these
+// need, `--bench` recordings of speech.
 import { spawn, spawnSync } from 'node:child_process'
 import { createHash } from 'node:crypto'
 import { once } from 'node:events'
@@ -13,7 +14,7 @@ const root = path.dirname(path.dirname(fileURLToPath(import.meta.url)))
 
 /**
  * System packages to check. Each Debian package has a list of programs, of which one must be installed, or a
- * function that tells whether the package is there.
+ * function that tells whether the system has what the package is needed for.
  */
 const TO_BUILD = { 'g++': ['g++'], make: ['make'], python3: ['python3'] }
 const TO_READ_CHINESE = { 'fonts-noto-cjk': hasChineseFont }
@@ -65,12 +66,12 @@ function hasChineseFont() {
 const isThere = known => (typeof known === 'function' ? known() : known.some(isInstalled))
 const missingFrom = wanted => Object.keys(wanted).filter(name => !isThere(wanted[name]))
 
-/** Missing packages that were already reported to the user, or that could not be installed. */
+/** Missing packages that this run has already reported to the user or tried to install. */
 const handledPackages = new Set()
 
 /**
- * Installs missing system packages, or names them to a user who isn't root. Exits when a `needed` one is
- * still missing; without `useful` ones, only some features don't work.
+ * Installs missing system packages, or only names them when the user isn't root or the system has no apt-get.
+ * Exits when a `needed` one is still missing; without `useful` ones, only some features don't work.
  */
 function setUpSystem(needed, useful) {
   const missing = missingFrom({ ...needed, ...useful }).filter(name => !handledPackages.has(name))
@@ -146,8 +147,9 @@ async function setUpPackages() {
 }
 
 /**
- * Compiles the database package, unless it already works with this version of Node. Another process tries
- * that, since broken native code can crash the process that loads it.
+ * Installs the native part of the database package, prebuilt or compiled here, unless it already works with
+ * this version of Node. Another process tries that, since broken native code can crash the process that loads
+ * it.
  */
 async function setUpDatabase() {
   const script = `new (require('better-sqlite3'))(':memory:')`

@@ -1,6 +1,6 @@
 // Sets up, builds and starts the application with its local back end. Without a display, or with `--speak
 // FILE.wav`, it shows a dictation on a virtual desktop instead. `--dev` starts the development build, and
-// restarts it after every change of its sources.
+// applies every change of its sources.
 import { spawn, spawnSync } from 'node:child_process'
 import { cpSync, rmSync } from 'node:fs'
 import path from 'node:path'

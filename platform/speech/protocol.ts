@@ -2,10 +2,12 @@
  * The protocol between the runtime program and the back end for speech streams.
  *
  * One WebSocket carries one dictation: the token is sent as `Authorization: Bearer` with the upgrade, JSON frames
- * are text messages, sound is binary messages of 16-bit little-endian mono PCM. The order is
+ * are text messages, sound is binary messages of 16-bit little-endian mono PCM. If the text is polished, the
+ * order is
  *
  *   up    start → sound … → stop (or cancel)
- *   down  started → ready → partial / final … → asr-done → polish-delta … → polish-done or polish-error → closed
+ *   down  started → ready → partial / final / usage … → asr-done
+ *         → polish-delta … → polish-done or polish-error → closed
  *
  * Fields have the same names as in the requests and events of the runtime program, which can pass them on
  * unchanged.
@@ -15,9 +17,9 @@
  * stream that isn't claimed in time is closed with `warmExpired`.
  *
  * Channel: the persistent channel carries many dictations over one socket, one after the other or overlapping.
- * Every JSON frame then has a `stream` number that the runtime program chooses, sound is prefixed by it
- * (`packChannelAudio`), and `closed` ends only that stream. A `closed` without `stream` tells why the whole channel
- * closes, which ends all its streams.
+ * The JSON frames of a dictation then have a `stream` number that the runtime program chooses, sound is prefixed
+ * by it (`packChannelAudio`), and `closed` ends only that stream. A `closed` without `stream` tells why the whole
+ * channel closes, which ends all its streams.
  */
 
 export type StartFrame = {

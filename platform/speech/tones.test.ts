@@ -3,7 +3,7 @@ import { speakInTones, TONE_SAMPLE_RATE, ToneListener } from './tones'
 
 const sentence = '今天下午三点在二号会议室讨论新版本的发布计划，请大家准时参加。'
 
-/** Decodes sound in pieces of 200 ms, as a recording delivers it. */
+/** Decodes sound in pieces, by default of 200 ms, as the back end receives a recording. */
 function listen(sound: Int16Array, piece = TONE_SAMPLE_RATE / 5): string {
   const listener = new ToneListener()
   let text = ''
@@ -22,7 +22,7 @@ function joined(...sounds: Int16Array[]): Int16Array {
   return Int16Array.from(sounds.flatMap(sound => [...sound]))
 }
 
-/** Resamples by linear interpolation, which is cruder than what any sound server does. */
+/** Resamples by linear interpolation, which is cruder than what sound servers usually do. */
 function resampled(sound: Int16Array, ratio: number): Int16Array {
   return Int16Array.from({ length: Math.floor((sound.length - 1) * ratio) }, (_, index) => {
     const place = index / ratio

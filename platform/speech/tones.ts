@@ -11,7 +11,7 @@ export const TONE_SAMPLE_RATE = 16_000
 
 const CHORD = 320
 const WINDOW = 256
-/** Only the middle of a chord is analysed, away from its neighbours. */
+/** A chord is decoded from its middle only, away from its neighbours. */
 const WINDOW_START = (CHORD - WINDOW) / 2
 const RAMP = 24
 const BANDS = 4

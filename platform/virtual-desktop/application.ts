@@ -82,8 +82,8 @@ export class RunningApplication {
   }
 
   /**
-   * Resolves when the main window has grown after the sign-in. It disappears for that and takes the keyboard
-   * focus when it comes back: a test that uses another window before would lose the focus to it.
+   * Resolves when the main window has grown after the sign-in. It disappears for a moment and then takes the
+   * keyboard focus back: a test that uses another window meanwhile would lose the focus to it.
    */
   async mainWindowHasGrown(): Promise<void> {
     const page = await this.page()

@@ -2,10 +2,10 @@ import { type ChildProcess, spawn } from 'node:child_process'
 import { once } from 'node:events'
 
 // This shell script runs in a process of its own and outlives the process that started it. It reads the ids
-// of process groups from its input. When the input ends, because its starter has finished or was killed, the
-// script ends these groups and deletes the folder of the virtual desktop. Programs that were started in yet
-// other groups also write into the folder until they end: the script finds them by the folder's path in their
-// environment.
+// of process groups from its input. When the input ends, because `finish` was called or its starter has
+// ended, the script ends these groups and deletes the folder of the virtual desktop. Programs that were
+// started in yet other groups also write into the folder until they end: the script finds them by the
+// folder's path in their environment.
 const script = `
 trap '' INT HUP TERM
 groups=

@@ -16,7 +16,7 @@ import { usualWindowManager, windowManagerCommand } from './window-manager'
 
 const execute = promisify(execFile)
 
-/** A window on the screen, with the title that the user reads. */
+/** A window on the screen. The title can be empty, for example when the window has just closed. */
 export interface SeenWindow {
   id: number
   title: string
@@ -145,8 +145,8 @@ export class VirtualDesktop {
   }
 
   /**
-   * Moves the pointer by relative steps, as a mouse does. Programs wouldn't notice a pointer that is set to a
-   * new position.
+   * Moves the pointer by a relative step, as a mouse does. Programs that watch raw mouse events wouldn't
+   * notice a pointer that is set to a new position.
    */
   async movePointer(x: number, y: number): Promise<void> {
     const place = await this.run('xdotool', 'getmouselocation')

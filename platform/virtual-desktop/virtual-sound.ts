@@ -29,7 +29,7 @@ export interface Recording {
 }
 
 const recordingRate = 16_000
-/** Options for players. With a shorter buffer, a busy machine would leave gaps between the words. */
+/** Options for players. With a shorter buffer, a busy machine would leave gaps in the sound. */
 const intoMicrophone = ['--device=mouth', '--latency-msec=150']
 
 type Run = (command: string, args: string[], input?: Buffer) => Promise<string>

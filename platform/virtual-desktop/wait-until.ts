@@ -5,7 +5,7 @@ export const LONGEST_WAIT_MS = 45_000
 
 /**
  * Calls `ask` until it returns something truthy, and resolves to that. After the timeout it throws, with the
- * last error of `ask` as the cause.
+ * error of the last call as the cause if that call failed.
  */
 export async function waitUntil<T>(
   what: string,

@@ -5,7 +5,9 @@ export const TEXT_FORMATS = ['UTF8_STRING', 'text/plain;charset=utf-8', 'STRING'
 export const HTML_FORMAT = 'text/html'
 export const PNG_FORMAT = 'image/png'
 const ADDRESSES_FORMAT = 'text/uri-list'
-/** File managers accept copied files only in this format. Its first line tells them to copy or to move. */
+/**
+ * Many file managers accept copied files only in this format. Its first line tells them to copy or to move.
+ */
 const COPIED_FILES_FORMAT = 'x-special/gnome-copied-files'
 export const FILES_FORMATS = [ADDRESSES_FORMAT, COPIED_FILES_FORMAT]
 

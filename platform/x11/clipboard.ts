@@ -71,7 +71,10 @@ export class X11Clipboard {
     return names.filter(name => !NOT_CONTENT.has(name))
   }
 
-  /** Reads the content in one format; `null` when the clipboard has nothing in this format. */
+  /**
+   * Reads the content in one format; `null` when the clipboard has nothing in this format, or its owner
+   * doesn't deliver it in time.
+   */
   async read(format: string): Promise<Uint8Array | null> {
     const own = await this.#owner.ownContents()
     if (own) return own.get(format) ?? null
@@ -80,7 +83,7 @@ export class X11Clipboard {
 
   /**
    * Reads the content in all formats, so that it can be restored later. Calls `onMissed` for each format that
-   * the owner didn't deliver in time. If a picture comes in several formats, only the PNG is read.
+   * the owner didn't deliver in time. If there is a PNG, the formats that match `PICTURE` aren't read.
    */
   async readAll(onMissed?: (format: string) => void): Promise<ClipboardContents> {
     const own = await this.#owner.ownContents()
@@ -106,15 +109,15 @@ export class X11Clipboard {
    * Replaces the content of the clipboard; an empty map clears it. `onTaken` is called whenever another
    * program has fetched a format completely, so that the old content can be restored after a paste. Clipboard
    * managers fetch formats, too: the window tells them from the program that was to paste. Resolves to false
-   * when another program has copied something meanwhile, which then stays.
+   * when `isWanted` returns false, or when another program has copied something meanwhile, which then stays.
    */
   write(contents: ClipboardContents, options?: OfferOptions): Promise<boolean> {
     return this.#owner.offer(contents, options)
   }
 
   /**
-   * Takes over the clipboard's content if the process `pid` or one of its children has copied it. Otherwise
-   * the content would disappear when that process exits.
+   * Takes over the clipboard's content if the process `pid`, or one that it has started, has copied it.
+   * Otherwise the content would disappear when that process exits.
    */
   async takeOver(pid: number): Promise<void> {
     const owner = await this.owner()

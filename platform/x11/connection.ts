@@ -1,7 +1,10 @@
 /// <reference path="./x11.d.ts" />
 import x11, { type Reply, type XClient, type XDisplay, type XEvent } from 'x11'
 
-/** A connection to the X server with promises for replies. All code of a process can share one connection. */
+/**
+ * A connection to the X server with promises for replies. The code of a process can share one, except for
+ * parts that select different raw input events.
+ */
 export class X11Connection {
   readonly client: XClient
   readonly display: XDisplay

@@ -33,8 +33,8 @@ export async function watchDismissal(
   display: string,
   { dismissed, reached }: Attention,
 ): Promise<() => void> {
-  // Each connection has one set of mouse events that it gets. On a shared connection, this code would replace
-  // the set of other code, so open another one.
+  // Each connection has one set of raw input events that it gets. On a shared connection, this code would
+  // replace the set of other code, so open another one.
   const connection = await X11Connection.open(display)
   const { client, root } = connection
   const { FocusChange, EnterWindow, SubstructureNotify } = x11.eventMask

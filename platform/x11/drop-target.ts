@@ -35,7 +35,9 @@ export interface DropWindow {
   version: number
 }
 
-/** Reads how a window supports drops; `null` when it doesn't. */
+/**
+ * Reads how a window supports drops; `null` when it doesn't, or only by an outdated version of the protocol.
+ */
 export async function readDropWindow(connection: X11Connection, id: number): Promise<DropWindow | null> {
   const read = async (window: number, name: string) => {
     const property = await connection.atom(name)

@@ -42,7 +42,7 @@ test('the right Alt key and F13 are found even if they have another function in 
 
 test('a key press is converted to the character that it types', () => {
   const keys: number[][][] = []
-  // Some keys of a Spanish keyboard, and one with a Cyrillic letter.
+  // Some keys of a Latin American keyboard, and one with a Cyrillic letter.
   keys[24] = [[0x71, 0x51, 0x40]]
   keys[34] = [[0xfe51, 0xfe57]]
   keys[36] = [[0xff0d]]

@@ -9,7 +9,7 @@ interface ResourceExtension {
 
 /**
  * Resolves to the id of the process that has opened a window, even if the window is never shown; 0 when the
- * process runs on another computer.
+ * process has exited or runs on another computer.
  */
 export type FindProcess = (window: number) => Promise<number>
 
@@ -24,7 +24,7 @@ export async function openProcessFinder(connection: X11Connection): Promise<Find
   }
 }
 
-/** Whether `ancestor` has started the process, directly or through other processes. */
+/** Whether the process is `ancestor`, or was started by it, directly or through other processes. */
 export async function descendsFrom(pid: number, ancestor: number): Promise<boolean> {
   for (let current = pid; current > 1; ) {
     if (current === ancestor) return true

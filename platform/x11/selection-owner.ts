@@ -63,7 +63,7 @@ export class SelectionOwner {
   }
 
   /**
-   * The offered contents; `null` while another program owns the selection. This asks the X server for the
+   * The offered contents; `null` when this object doesn't own the selection. This asks the X server for the
    * owner, since its events about a loss may be outdated.
    */
   async ownContents(): Promise<ReadonlyMap<string, Uint8Array> | null> {

@@ -8,7 +8,10 @@ const WHOLE = 0x1fffffff
 /** A program that doesn't answer within this time has hung. Its clipboard content then counts as missing. */
 const PATIENCE = 1000
 
-/** Requests the content of a selection, such as the clipboard; `null` when there is none in this format. */
+/**
+ * Requests the content of a selection, such as the clipboard; `null` when there is none in this format, or
+ * its owner doesn't deliver it in time.
+ */
 export async function readSelection(
   connection: X11Connection,
   selection: string,

@@ -12,8 +12,8 @@ const run = promisify(execFile)
 const VERSION = '24.24.0'
 
 /**
- * Installs the Node that users get, which may differ from the one running here, and compiles the database for
- * it. Returns the folders of both packages, which are cached for the next release.
+ * Installs the Node that users get, which may differ from the one running here, and the database for it,
+ * prebuilt or compiled here. Returns the folders of both packages, which are cached for the next release.
  */
 export async function preparePackagedNode(root) {
   const { version } = JSON.parse(

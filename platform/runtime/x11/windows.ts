@@ -180,7 +180,7 @@ export class Windows {
     return this.#describe(id).catch(() => null)
   }
 
-  /** Gives a window the focus; false when it doesn't take it. */
+  /** Gives a window the focus; false when the window doesn't get it in time. */
   async activate({ id, isManaged }: ApplicationWindow): Promise<boolean> {
     const { client, root } = this.#connection
     const message = await this.#connection.atom('_NET_ACTIVE_WINDOW')
@@ -206,8 +206,8 @@ export class Windows {
   }
 
   /**
-   * Describes a window; `null` for frames and for parts of a window, which neither name an application nor
-   * are managed.
+   * Describes a window; `null` when it has neither an application's name nor a state from the window manager,
+   * like most frames and parts of a window.
    */
   async #describe(id: number): Promise<ApplicationWindow | null> {
     const [classes, desktopId, state] = await Promise.all([

@@ -2,7 +2,7 @@ import { descendsFrom } from '../../x11/process-finder'
 import type { ApplicationWindow, Windows } from './windows'
 
 /**
- * Follows in which window the user works. Overlays of this application, such as the HUD, don't count,
+ * Follows in which window the user works. Overlays of this application, such as the capsule, don't count,
  * although they may have the focus.
  */
 export class Workplace {
@@ -16,7 +16,10 @@ export class Workplace {
     this.#hostPid = hostPid
   }
 
-  /** The listener is called with each application that becomes active. */
+  /**
+   * The listener is called with the active application now and after each change; with `null` when none is
+   * active.
+   */
   static async follow(
     windows: Windows,
     hostPid: number,
@@ -38,7 +41,10 @@ export class Workplace {
     return isOverlay && this.#inFront ? this.#windows.find(this.#inFront.id) : focused
   }
 
-  /** The window in which the user works or, when it belongs to this application, the last one outside it. */
+  /**
+   * The window in which the user works or, when there is none or it belongs to this application, the last one
+   * outside it.
+   */
   async outsideWindow(): Promise<ApplicationWindow | null> {
     const window = await this.window()
     if (window && !(await this.#isOurs(window))) return window

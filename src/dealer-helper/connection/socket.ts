@@ -11,8 +11,8 @@ import {
 import { applicationLog, logError } from '../../main/base/log'
 
 /**
- * Sends an event to the application. Events sent after the connection was closed are dropped. `id` is set in
- * a reply: the id of the command that it answers.
+ * Sends an event to the application. Events sent after the connection was closed are dropped. With `id`, the
+ * event is the reply to the command with that id.
  */
 export type SendDealerEvent = (event: DealerEvent, id?: string) => void
 

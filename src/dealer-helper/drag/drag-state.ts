@@ -11,8 +11,8 @@ export class PaneDragState {
   /** Order of the panes when the drag began, restored if the drag is cancelled. */
   startOrder: DealerSourceId[] | null = null
   /**
-   * Increases whenever screenshots replace the sites or the sites return. Delayed work that began under an
-   * earlier number is outdated.
+   * Increases whenever screenshots replace the sites, the sites return or the workspace closes. Delayed work
+   * that began under an earlier number is outdated.
    */
   freezeGeneration = 0
   lastSnapshotToken = 0
@@ -21,7 +21,7 @@ export class PaneDragState {
   loadProfile: DealerDragLoadProfile = 'idle'
   helperLoad: NodeJS.Timeout | null = null
 
-  /** Resets the drag when the workspace closes. The measurements of the last drag stay. */
+  /** Resets the drag when the workspace closes. The samples of the last drag stay in `perfCollector`. */
   abandon(): void {
     this.coordinator.reset()
     this.startOrder = null

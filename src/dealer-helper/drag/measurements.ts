@@ -14,7 +14,7 @@ const MAX_PAGE_OVERLAY_DRIFT_BUDGET_PX = 2
 
 /** Measures how fast and how exactly the panes follow a drag. */
 export class DragPerfCollector {
-  /** Time within which 95% of the moves have to be applied for a drag to pass. */
+  /** Time within which 95% of the moves, the drop included, have to be applied for a drag to pass. */
   p95ApplyBudgetMs = 4
 
   #samples: DealerDragPerfSample[] = []
