@@ -1,6 +1,6 @@
 // The helper process of the parallel search, whose code name is "dealer". It runs beside the application with
-// a browser of its own and shows outside sites side by side. The application starts it for the first search
-// and sends it commands. It ends with its last window, or with the application.
+// a browser of its own and shows outside sites side by side. The application starts it for a search and sends
+// it commands. It ends with its last window, with the application, or when no question follows.
 import type { Desktop } from '#desktop/contract'
 import { dealerStateSchema } from '#shared/dealer/records'
 import { installDesktop } from '../main/base/desktop'
@@ -43,7 +43,7 @@ export async function startDealerHelper(desktop: Desktop): Promise<void> {
   // Until the browser is ready, the process exits without any clean-up: there are no windows yet.
   let quit = (): void => process.exit()
   // Connects before the browser is ready: the browser can take longer to start than the application waits for
-  // a connection. Commands are run once the browser is ready.
+  // a connection. All commands but `shutdown` are run once the browser is ready.
   const sendDealerEvent = connectDealerSocket(launch.socketPath, {
     async onCommand(command, id) {
       if (command.kind !== 'shutdown') await ready

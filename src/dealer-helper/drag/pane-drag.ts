@@ -16,7 +16,7 @@ import { preciseNow } from './precise-now'
 
 /**
  * A dragged pane changes places with its neighbour once its middle is more than this distance beyond the
- * neighbour's middle.
+ * neighbour's. For this comparison, the others are laid out as if the dragged pane were gone.
  */
 const DROP_INDEX_HYSTERESIS_PX = 20
 
@@ -57,7 +57,7 @@ export function dragCancel(manager: DealerWindowManager): void {
   letGo(manager)
 }
 
-/** Ends the drag. The pane stays in `liftedSourceId` until it has slid into its place. */
+/** Ends the drag. The pane stays in `liftedSourceId` until all panes have slid into their places. */
 function letGo(manager: DealerWindowManager): void {
   manager.draggingSourceId = null
   manager.drag.startOrder = null

@@ -18,7 +18,10 @@ const CAPTURE_LIMIT_MS = 1000
 const DRAW_LIMIT_MS = 500
 const JPEG_QUALITY = 70
 
-/** Takes fresh screenshots of all sites when the pointer reaches a pane's header, since a drag may begin. */
+/**
+ * Takes screenshots of all visible sites that have no fresh one. Called when the pointer reaches a pane's
+ * header and when it is pressed there, since a drag may begin.
+ */
 export function dragPrepare(manager: DealerWindowManager, sourceId: DealerSourceId): void {
   if (!manager.findBySourceId(sourceId)) return
   for (const group of manager.groups) {
@@ -60,7 +63,10 @@ export function endDragFreezeOncePainted(manager: DealerWindowManager): void {
   setTimeout(() => acknowledgeShellSettledPaint(manager, settleHandoffToken), DRAW_LIMIT_MS)
 }
 
-/** Shows the sites again. Called when the workspace's page has painted all panes in place after a drag. */
+/**
+ * Shows the sites again after a drag. Called when the workspace's page has painted all panes in place, or
+ * hasn't answered within DRAW_LIMIT_MS.
+ */
 export function acknowledgeShellSettledPaint(manager: DealerWindowManager, token: number): void {
   const isWaitedFor = token === manager.settleHandoffToken && manager.groups.some(group => group.dragHidden)
   if (!isWaitedFor || manager.draggingSourceId || manager.liftedSourceId) return
@@ -77,7 +83,10 @@ export function endDragFreeze(manager: DealerWindowManager): void {
   for (const group of frozen) void dropPictureOnceCovered(manager, group)
 }
 
-/** Removes the screenshot once the site has painted. Until then the pane would be empty without it. */
+/**
+ * Removes the screenshot once the site has painted, or after DRAW_LIMIT_MS. Until the site has painted, the
+ * pane would be empty without it.
+ */
 async function dropPictureOnceCovered(manager: DealerWindowManager, group: DealerPaneGroup): Promise<void> {
   const { freezeGeneration } = manager.drag
   await endsWithin(DRAW_LIMIT_MS, group.pageView.page.drawn()).catch(() => {})

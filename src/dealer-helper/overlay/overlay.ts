@@ -11,7 +11,10 @@ import type { Bubble, OverlayContent } from './content'
 
 const GAP = 8
 
-/** Corner radii of the bubbles. The overlay's page draws them with the same ones. */
+/**
+ * Corner radii of the bubbles, the same as in the style sheets of the overlay's page. On Linux, that page
+ * draws square corners, and only the shape of the view rounds them.
+ */
 const CORNER_RADII = { tooltip: 7, notice: 18, paneNotice: 12 }
 
 export function setOverlayTooltip(manager: DealerWindowManager, tooltip: DealerTooltipRequest | null): void {

@@ -1,6 +1,6 @@
-// Scripts that submit the question on sites whose address alone doesn't do that: they fill in the search box
-// and press the button. Sites change, so each element is looked up by several selectors, and again for a
-// while.
+// Scripts that submit the question on sites whose address alone doesn't do that: they type it if the site
+// hasn't taken it from the address, and send it. Sites change, so each element is looked up by several
+// selectors. Some pages are slow, so the first element is looked up again for a while.
 import type { WebPage } from '#desktop/contract'
 import { GENERIC_CHAT_SOURCES } from '#shared/dealer/sites'
 import type { DealerSourceId } from '#shared/settings/vocabulary'
@@ -164,6 +164,6 @@ const TOOLS = `
  */
 function runOnce(page: WebPage, flag: string, script: string): void {
   const once = `if (window.${flag}) return\n window.${flag} = true`
-  // Ignore errors: if the page was closed or has changed, the user can submit the question.
+  // Ignore errors: the page may have been closed. If it has only changed, the user can submit the question.
   page.run(`(() => {\n${once}\n${TOOLS}\n${script}\n})()`).catch(() => {})
 }

@@ -7,8 +7,8 @@ import type { DealerWindowManager } from '../workspace/window-manager'
 import type { DealerPaneGroup } from './pane-group'
 
 /**
- * Moves the site's view to where its pane is now, or hides it with its pane. Does nothing while a screenshot
- * replaces the site.
+ * Moves the site's view to where its pane is now, unless a screenshot replaces the site. Hides the view if
+ * the pane is hidden.
  */
 export function applyPaneBounds(manager: DealerWindowManager, group: DealerPaneGroup): void {
   const { pageView, sourceId } = group

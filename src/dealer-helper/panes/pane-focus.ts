@@ -1,4 +1,5 @@
-// The active site has the keyboard focus and a ring around it. Shortcuts that name no site apply to it.
+// The active site has a ring around it and gets the keyboard focus. Shortcuts pressed outside the sites apply
+// to it.
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import type { DealerWindowManager } from '../workspace/window-manager'
 

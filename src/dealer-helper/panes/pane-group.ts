@@ -33,12 +33,12 @@ export interface DealerPaneGroup {
   /**
    * State of the page's document.
    * `left`: it still belongs to the previous question, and its events are ignored.
-   * `awaited`: a new document is loading.
+   * `awaited`: a new document is loading, or will be after a crash.
    * `shown`: the new document has arrived.
    * `failed`: the browser shows an error page instead.
    */
   document: 'left' | 'awaited' | 'shown' | 'failed'
-  /** Address that the page is on its way to. `null` once it has arrived. */
+  /** Address that the helper wants the page to load. `null` once a document has arrived. */
   destination: string | null
   isLoading: boolean
   canGoBack: boolean

@@ -1,5 +1,5 @@
-// Changes the status of a pane (loading, ready or failed), and reports it to the workspace's page, the
-// overlay and the log.
+// Changes the status of a pane (loading, ready or failed), and reports it to the application, the workspace's
+// page and the overlay. Failures are also logged.
 import { logError } from '../../main/base/log'
 import { syncPaneNoticeFor } from '../overlay/pane-notices'
 import type { DealerWindowManager } from '../workspace/window-manager'

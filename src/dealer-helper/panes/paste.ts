@@ -14,7 +14,10 @@ const PASTE_SETTLES_MS = 200
  */
 const PASTE_PATIENCE_MS = 10_000
 
-/** Pastes the text at a point of the site's page. Resolves to false when there is no text field. */
+/**
+ * Pastes the text at a point of the site's page. Resolves to false when that fails, mostly because there is
+ * no text field.
+ */
 export async function pasteIntoPaneBySourceId(
   manager: DealerWindowManager,
   sourceId: DealerSourceId,

@@ -27,7 +27,10 @@ export function schedulePaneRecovery(
   }, delay)
 }
 
-/** Cancels the recovery of a site that has loaded or responds again, and resets its number of attempts. */
+/**
+ * Cancels the recovery of a site and resets its number of attempts: it has loaded, responds again, or gets
+ * another question.
+ */
 export function forgetPaneRecovery(group: DealerPaneGroup): void {
   stopPaneRecovery(group)
   group.recoveryAttempt = 0

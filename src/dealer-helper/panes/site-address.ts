@@ -9,7 +9,7 @@ export function isSiteAddress(url: string): boolean {
   return /^https?:\/\//i.test(url) || (hasFixtureSites() && url.startsWith(FIXTURE_ADDRESS))
 }
 
-/** Returns the address at which the site answers the pane's question. */
+/** Returns the address that is loaded for the pane's question. Not every site takes the question from it. */
 export function firstAddressOf({ sourceId, query }: Pick<DealerPaneGroup, 'sourceId' | 'query'>): string {
   if (!hasFixtureSites()) return dealerPaneUrl(sourceId, query)
   return `${FIXTURE_ADDRESS}${encodeURIComponent(sourceId)}?q=${encodeURIComponent(query)}`

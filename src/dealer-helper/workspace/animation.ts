@@ -1,4 +1,4 @@
-// Panes slide to new places while one of them is dragged, and after it was dropped.
+// Panes slide to new places while one of them is dragged, and after the drag.
 import type { Rectangle } from '#shared/geometry'
 import { endDragFreezeOncePainted } from '../drag/pane-snapshots'
 import { applyPaneBounds } from '../panes/pane-bounds'

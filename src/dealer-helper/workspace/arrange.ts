@@ -1,4 +1,5 @@
-// Gives the panes new positions when panes open or close, one is expanded, or the display changes.
+// Gives the panes new positions when one is opened, closed, dragged, expanded or collapsed, or when the
+// display changes.
 import type { DealerSourceId } from '#shared/settings/vocabulary'
 import { applyPaneBounds } from '../panes/pane-bounds'
 import { setActivePane } from '../panes/pane-focus'

@@ -15,8 +15,8 @@ import { createShellWindow, releaseWorkspace } from './shell-window'
 import type { DealerWindowManager } from './window-manager'
 
 /**
- * Opens a question in place of the current one. New views take seconds to open, so sites that are open
- * already stay and load the new question.
+ * Opens a question in place of the current one. New views take seconds to open, so open sites that get this
+ * question, too, stay and load it.
  */
 export function openWindows(
   manager: DealerWindowManager,

@@ -77,7 +77,8 @@ function createOverlay(manager: DealerWindowManager, window: AppWindow): void {
 }
 
 /**
- * Closes all sites and forgets the question. Returns the window, which the caller must destroy, or `null`.
+ * Closes all sites and forgets the question. Returns the window, which the caller must destroy if it is still
+ * open, or `null`.
  */
 export function releaseWorkspace(manager: DealerWindowManager): AppWindow | null {
   const { shellWindow, groups } = manager

@@ -78,7 +78,7 @@ export class DealerWindowManager {
   expandedSourceId: DealerSourceId | null = null
   activeSourceId: DealerSourceId | null = null
   draggingSourceId: DealerSourceId | null = null
-  /** The dragged pane, until it has slid into its place. */
+  /** The dragged pane, until all panes have slid into their places after the drag. */
   liftedSourceId: DealerSourceId | null = null
   settleHandoffToken = 0
   animationTimer: ReturnType<typeof setInterval> | null = null

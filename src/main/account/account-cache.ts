@@ -34,7 +34,10 @@ export class AccountCache {
     return email === this.#email ? this.#profile : null
   }
 
-  /** Loads the cached profile, or deletes it when it belongs to another account or is older than 30 days. */
+  /**
+   * Loads the cached profile, or deletes it when it isn't that of the signed-in account or is older than 30
+   * days.
+   */
   async load(email: string | null): Promise<void> {
     try {
       const stored = await this.#file.read()
@@ -50,7 +53,10 @@ export class AccountCache {
     }
   }
 
-  /** Stores the profile. Resolves to false, and stores nothing, when that user has signed out meanwhile. */
+  /**
+   * Stores the profile. Resolves to false, and stores nothing, when that user has signed out meanwhile, and
+   * in demo mode.
+   */
   async remember(email: string | null, profile: UserProfile): Promise<boolean> {
     const signedIn = await this.#store.read()
     if (isDemoModeActive() || !signedIn.accessToken || signedIn.email !== email) return false

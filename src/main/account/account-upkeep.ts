@@ -56,8 +56,8 @@ export class AccountUpkeep {
   }
 
   /**
-   * Broadcasts the state after the first token refresh. If that refresh ended the sign-in before the main
-   * window could be told, the window is told now.
+   * Broadcasts the state after the first token refresh. If the back end has revoked the sign-in before the
+   * main window could be told, the window is told now.
    */
   async reportStartupRefresh(): Promise<void> {
     await this.#startupRefresh

@@ -11,7 +11,10 @@ import type { AuthApi } from './auth-api'
 import type { AccountEvents, SignInState } from './sign-in-state'
 import type { SyncedAccount } from './synced-account'
 
-/** Matches a text with one "@", and behind it a full stop with something on both sides. */
+/**
+ * Matches a text without blanks that has one "@", something before it, and behind it a full stop with
+ * something on both sides.
+ */
 const EMAIL_FORM = /^[^\s@]+@[^\s@]+\.[^\s@]+$/
 const LONGEST_EMAIL = 255
 

@@ -29,7 +29,7 @@ interface AccountOptions {
 
 export interface Account {
   feature: Serving<'buildAuthState' | 'handleAuthRevocation'>
-  /** Sends requests to the back end for the signed-in user. All features use it. */
+  /** Sends the features' requests to the back end in the name of the signed-in user. */
   client: AuthorizedClient
   store: AuthStore
   cache: AccountCache

@@ -88,7 +88,7 @@ export class SignInState {
 
   /**
    * Ends the sign-in of these tokens when the error says that the back end has revoked it, and tells the
-   * user. Resolves to false for any other error. See `Host.handleAuthRevocation`.
+   * user. Resolves to false for any other error, and in demo mode. See `Host.handleAuthRevocation`.
    */
   async handleAuthRevocation({ code }: Pick<BackendError, 'code'>, tokens: RequestTokens): Promise<boolean> {
     if (isDemoModeActive() || !isRevocationCode(code)) return false

@@ -32,7 +32,7 @@ interface SyncedAccountServices {
 
 /**
  * Remembers the account that the phrases and terms on this computer belong to, also after the back end has
- * ended the sign-in. If the back end loses the account, this computer has the only copy of them.
+ * ended the sign-in. If the back end loses the account, this computer may have the only copy of them.
  */
 export class SyncedAccount {
   readonly #services: SyncedAccountServices
@@ -52,8 +52,8 @@ export class SyncedAccount {
   /**
    * Gives the phrases and terms on this computer to the account that is signing in, if it replaces the former
    * one. Must be called before anything is synchronised: what a new account lacks would count as deleted.
-   * Throws when the back end can't say how old the account is, and when the user closes the question without
-   * an answer.
+   * Throws when the account's profile can't be fetched, when the user cancels the question, and when a
+   * feature fails in `accountReplaced`.
    */
   async handOverTo(email: string, { accessToken }: TokenPair, { isNew }: { isNew: boolean }): Promise<void> {
     const { file, api, events } = this.#services

@@ -45,7 +45,7 @@ const answerSchema = interactionSchema.extend({ answer: homeAgentInteractionAnsw
 
 interface AgentAccess {
   getAgent(): Promise<Agent>
-  /** Returns the agent; `null` until it is needed for the first time. */
+  /** Returns the agent if it is loaded or being loaded, otherwise `null`. */
   agentInUse(): Promise<Agent> | null
   events: AgentEventRouter
 }

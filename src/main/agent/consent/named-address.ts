@@ -1,6 +1,7 @@
 /**
- * Whether a text contains this address. Except for the host name, it has to be spelled in exactly the same
- * way: otherwise a model could hide words in the spelling and send them to the site.
+ * Whether a text contains this address. Behind the host name, it has to be spelled in the same way, except
+ * for the codes of letters such as Chinese ones and a slash at the end: otherwise a model could hide words in
+ * the spelling and send them to the site.
  */
 export function isNamedIn(text: string, url: string): boolean {
   const { host, pathname, search } = new URL(url)

@@ -17,7 +17,10 @@ interface AnnouncedRecordsOptions {
   now(): string
 }
 
-/** Changes the records of conversations and sends each change to the pages. */
+/**
+ * Changes the records of conversations and sends the changes to the pages, except for texts that are still
+ * streaming.
+ */
 export class AnnouncedRecords {
   readonly #records: ConversationRecordStore
   readonly #emit: EmitAgentEvent

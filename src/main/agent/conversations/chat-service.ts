@@ -18,8 +18,8 @@ import type { ConversationRecordStore } from './record-store'
 import { TurnTimeline } from './timeline'
 
 /**
- * A turn waits this long for the back end to store its answer. The user already has the answer and wants to
- * go on.
+ * A turn waits at most this long for the back end to store its answer. The user already has the answer and
+ * wants to go on.
  */
 const SENDING_AWAITED_MS = 2_000
 /**
@@ -156,7 +156,7 @@ export class AgentChatService {
     return this.isRunning(conversationId) && this.#options.runtime.steer(conversationId, text)
   }
 
-  /** Aborts the running turn and resolves when nothing of it runs any more. */
+  /** Aborts the running turn and resolves when it has ended. */
   async stop(conversationId: string): Promise<void> {
     const turn = this.#turns.get(conversationId)
     turn?.abort()
@@ -248,9 +248,7 @@ export class AgentChatService {
     return { conversationId, finalText: answer?.finalText ?? '', status }
   }
 
-  /**
-   * Sends new answers to the back end. An answer that it doesn't take now is sent again with the next one.
-   */
+  /** Sends new answers to the back end. An answer that it doesn't take now is sent again later. */
   async #sendAnswers(conversationId: string): Promise<void> {
     try {
       const isWhole = await this.#sync.sendAnswers(conversationId)

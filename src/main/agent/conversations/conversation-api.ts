@@ -45,7 +45,7 @@ export type ConversationApi = ReturnType<typeof createConversationApi>
 
 /**
  * Requests for the conversations that the back end stores. An error response is thrown as
- * `HomeAgentApiError`.
+ * `HomeAgentApiError`, or as `AgentAuthError` if the user isn't signed in.
  */
 export function createConversationApi(agentFetch: AgentFetch) {
   const conversations = '/v1/agent/conversations'

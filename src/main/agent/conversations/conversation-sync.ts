@@ -19,7 +19,7 @@ export class ConversationSync {
   readonly #now: () => string
   /** One lock for each conversation: a turn that two callers sent at once would be stored twice. */
   readonly #locks = new KeyedMutex()
-  /** Conversations with a turn that was sent but never confirmed. The back end may have stored it anyway. */
+  /** Conversations with a turn that was sent but isn't confirmed. The back end may have stored it anyway. */
   readonly #uncertain = new Set<string>()
 
   constructor({ records, api, now }: ConversationSyncOptions) {
@@ -46,8 +46,8 @@ export class ConversationSync {
   }
 
   /**
-   * Sends the turns whose answers are marked as unsent in the record. When this throws, they stay marked and
-   * are sent with the next answer, unless the back end turns out to have them. Resolves to false when the
+   * Sends the turns whose answers are marked as unsent in the record. When this throws, those not sent stay
+   * marked and are sent again later, unless the back end turns out to have them. Resolves to false when the
    * record lacks messages from another computer.
    */
   sendAnswers(conversationId: string): Promise<boolean> {

@@ -11,7 +11,7 @@ type Answer = Extract<HomeAgentTimelineItem, { role: 'assistant' }>
 /** A turn: a message of the user and everything up to the next one. */
 export interface Turn {
   items: HomeAgentTimelineItem[]
-  /** The messages of this turn that the back end stores. */
+  /** The user's message and the answers. Once there is an answer, the back end stores them, too. */
   messages: FinishedMessage[]
   state: 'sent' | 'to-be-sent' | 'unanswered'
 }

@@ -8,7 +8,7 @@ import type { AgentAnswer, AgentToolEvent, AgentTurnCallbacks } from '../turn/tu
 import type { AnnouncedRecords } from './announced-records'
 
 const PREVIEW_LENGTH = 4_000
-/** Summary of a tool call that the user has refused. */
+/** Summary of a tool call that the user hasn't allowed. */
 export const NOT_ALLOWED = '未获允许'
 
 type ToolItem = Extract<HomeAgentTimelineItem, { role: 'tool' }>

@@ -12,8 +12,8 @@ export interface AgentRequest {
 }
 
 /**
- * Sends a request to the back end in the name of the signed-in user. Error responses are returned. Throws
- * `AgentAuthError` when the user isn't signed in, and in demo mode.
+ * Sends a request to the back end in the name of the signed-in user. Throws `AgentAuthError` when the user
+ * isn't signed in or the back end answers 401, and in demo mode. Other error responses are returned.
  */
 export type AgentFetch = (path: string, request?: AgentRequest) => Promise<Response>
 

@@ -2,7 +2,10 @@ import { NuvVantuRuntimeError } from '../turn/turn'
 import { AgentAuthError } from './agent-fetch'
 import { errorMessageWithCause } from './provider-errors'
 
-/** Creates an error whose message begins with the error code, for callers that pass on only the message. */
+/**
+ * Creates an error whose message begins with the error code, if any, for callers that pass on only the
+ * message.
+ */
 export function modelFailure(message: string, code?: string): NuvVantuRuntimeError {
   return code
     ? new NuvVantuRuntimeError(`${code}: ${message}`, code)

@@ -89,7 +89,8 @@ function formatPromptDateTime(date: Date, timeZone: string): string | null {
 }
 
 /**
- * Adds the user's style preferences to the prompt. The memory is left out here: it has a block of its own.
+ * Returns the part of the prompt with the agent's voice and the user's style preferences. The memory is left
+ * out here: it has a block of its own.
  */
 function styleHintsBlock({
   version,

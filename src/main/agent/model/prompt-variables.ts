@@ -4,7 +4,10 @@ import { pickPersonaCandidate } from './persona-candidates'
 
 const PROMPT_PROFILE_VERSION = 'nuv-companion-v2'
 
-/** Data from which the back end builds the system prompt. The names of the fields are those of its API. */
+/**
+ * Data for the system prompt, which the back end builds for its own model. The names of the fields are those
+ * of its API.
+ */
 export interface PromptVariables {
   persona: NuvPersona
   client_context: { timezone?: string; surface: 'home' }

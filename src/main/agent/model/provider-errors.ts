@@ -65,10 +65,7 @@ const BYOK_ERROR_CODES = {
  */
 const VAGUE_FAILURES = ['tools_unsupported', 'model_not_found', 'bad_request', 'server_error']
 
-/**
- * Returns the error code for the text of a failed response. The text includes the HTTP status if there was
- * one.
- */
+/** Returns the error code for the error text of a failed request. The text may include an HTTP status. */
 export function classifyByokError(text: string) {
   const failure = classifyErrorText(text)
   return VAGUE_FAILURES.includes(failure) && isContextLengthError(text)
@@ -76,7 +73,7 @@ export function classifyByokError(text: string) {
     : BYOK_ERROR_CODES[failure]
 }
 
-/** Matches an HTTP status, but not the port in "127.0.0.1:443". */
+/** Matches the HTTP status of an error, but not the port in "127.0.0.1:443". */
 const STATUS_PATTERN = /(?<!\d:)\b[45]\d\d\b/
 const NETWORK_ERROR_PATTERN =
   /ENOTFOUND|ECONNREFUSED|ECONNRESET|EAI_AGAIN|EHOSTUNREACH|ENETUNREACH|CERT|SSL|TLS|ERR_CONNECTION|ERR_NAME_NOT_RESOLVED|ERR_INTERNET|ERR_PROXY|socket hang up|fetch failed|network/i

@@ -45,8 +45,8 @@ interface ToolCall {
 }
 
 /**
- * Puts an answer of the back end together from its streamed frames. Tool calls are returned only if the
- * answer is complete.
+ * Puts an answer of the back end together from its streamed frames. Tool calls are returned only at its end,
+ * since none may run for an answer that breaks off.
  */
 export class StreamedAnswer {
   readonly #begun = new Set<'reasoning' | 'text'>()

@@ -12,9 +12,9 @@ export interface TurnModelOptions {
 }
 
 /**
- * Creates the model that answers one turn. It replaces the caller's system messages by its own prompt and
- * retries where that can help. It fails with `NuvVantuRuntimeError`, or with the abort error of an aborted
- * request.
+ * Creates the model that answers one turn. The caller's system messages are replaced by the agent's own
+ * prompt. Requests with the user's own key are repeated where that can help. The model fails with
+ * `NuvVantuRuntimeError`, or with the abort error of an aborted request.
  */
 export function createTurnModel({ route, promptVariables, agentFetch }: TurnModelOptions): LanguageModelV3 {
   const isOwnKey = route.kind === 'byok'

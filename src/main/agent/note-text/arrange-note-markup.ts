@@ -46,7 +46,10 @@ function replaceByLink(picture: PageElement, address: string): void {
   }
 }
 
-/** Replaces a checkbox in the text of a list item by the attribute that marks the item as a task in notes. */
+/**
+ * Removes an input element. For a checkbox in a list item, the item gets the attribute that marks it as a
+ * task in notes.
+ */
 function readCheckbox(box: PageElement): void {
   const item = box.closest('li')
   if (item && box.getAttribute('type') === 'checkbox' && item.getAttribute('data-checked') === null) {
@@ -58,7 +61,8 @@ function readCheckbox(box: PageElement): void {
 }
 
 /**
- * Turns all items of a list with a task into tasks, since a list in a note can't mix them with other items.
+ * Turns all items of a bulleted list with a task into tasks, since a list in a note can't mix them with other
+ * items.
  */
 function makeTaskList(list: PageElement): void {
   if (list.localName !== 'ul') return
@@ -70,8 +74,8 @@ function makeTaskList(list: PageElement): void {
 }
 
 /**
- * Turns a `div` that directly contains text into a paragraph. Any other `div` or `span` is replaced by its
- * content.
+ * Turns a `div` with text, but without blocks in it, into a paragraph. Any other `div` or `span` is replaced
+ * by its content.
  */
 function unwrap(box: PageElement): void {
   const parts = Array.from(box.childNodes)
@@ -85,8 +89,8 @@ function unwrap(box: PageElement): void {
 }
 
 /**
- * Replaces line breaks in the text by blanks, and removes them next to blocks, as browsers do when they show
- * HTML.
+ * Replaces line breaks in the text by blanks, and removes them next to blocks and `<br>`, as browsers do when
+ * they show HTML.
  */
 function joinBrokenLines(parent: PageElement): void {
   for (const node of Array.from(parent.childNodes)) {

@@ -9,8 +9,8 @@ export function bareText(written: string): string {
 }
 
 /**
- * Replaces the two characters `\n` by a line break, since some models write line breaks that way. In a path,
- * a formula or code they may be meant as they are, and stay.
+ * Replaces the two characters `\n` by a line break if the text has no real ones, since some models write line
+ * breaks that way. In a path, a formula or code they may be meant as they are, and stay.
  */
 function withRealLineBreaks(text: string): string {
   if (text.includes('\n')) return text
@@ -57,7 +57,7 @@ interface Item {
 
 /**
  * Corrects the indentation of lists and adds missing empty lines between blocks. In Markdown, a nested item
- * has to be indented by the width of the marker above it, but models always take two or four blanks. Code
+ * has to be indented by the width of the marker above it, but models mostly take two or four blanks. Code
  * blocks move along with their list item and stay as they are otherwise.
  */
 export function straightenMarkdown(text: string): string {

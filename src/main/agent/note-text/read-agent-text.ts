@@ -19,8 +19,8 @@ export function readAgentText(text: string, original = ''): string {
 }
 
 /**
- * Reduces HTML to what notes support. Of the pictures, only those of the original note stay: showing a new
- * one would send its address, with any data in it, to a foreign server.
+ * Reduces HTML to what notes support. Of the pictures, only attachments and those of the original note stay:
+ * showing a new one would send its address, with any data in it, to a foreign server.
  */
 export function plainNoteHtml(html: string, original: string): string {
   const { body } = createDocument(sanitizeAgentHtml(html), true)

@@ -39,8 +39,9 @@ const NOTE_NAMES: Record<string, string> = {
 }
 
 /**
- * Cleans HTML from the agent, which may come from any web page. Scripts and embedded documents are removed
- * with their content; other elements that notes don't support are replaced by their text.
+ * Cleans HTML from the agent, which may come from any web page. Scripts, style sheets and embedded documents
+ * are removed with their content. Other elements that notes don't support are replaced by similar ones or by
+ * their content.
  */
 export function sanitizeAgentHtml(html: string): string {
   return sanitizeHtml(html, {

@@ -19,7 +19,8 @@ const personalizationSchema = z.object({
 type Personalization = z.output<typeof personalizationSchema>
 
 /**
- * Stores the memory and the style profile that only the user's own model gets. They stay on this computer.
+ * Stores the memory and the style profile for the user's own model in a file on this computer. Only the
+ * provider of that model gets them.
  */
 export class ByokPersonalizationStore implements AgentMemoryApi {
   readonly #file: JsonFileStore<Personalization>

@@ -104,7 +104,9 @@ export interface AgentNoteList {
 export interface AgentNoteText extends AgentNoteSummary {
   html: string
   text: string
-  /** Only for a long note: the number of this part, the number of all parts, and how to read the others. */
+  /**
+   * Only for a long note: the number of this part, the number of all parts, and an explanation for the model.
+   */
   part?: number
   parts?: number
   hint?: string

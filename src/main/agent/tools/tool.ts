@@ -31,14 +31,14 @@ export interface CallDescription {
   question: string
   /** Explains the call in one line. */
   about?: string
-  /** The exact content of the call, such as a command. */
+  /** What the call is about, in full, such as a command or the title of a note. */
   details: string
   /** What the user would allow for the whole conversation, such as changes of any file. */
   scope: string
 }
 
 /**
- * Thrown when the user has refused a call. Its message is the user's decision, so it isn't marked as
+ * Thrown when the user hasn't allowed a call. Its message is the user's decision, so it isn't marked as
  * untrusted content of a tool.
  */
 export class RefusedByUser extends Error {

@@ -46,7 +46,8 @@ export class AgentTeam {
   }
 
   /**
-   * Runs the main agent. When this resolves or rejects, none of its tools and sub-agents is running any more.
+   * Runs the main agent. Resolves or rejects only when all its tools and sub-agents have ended, except for
+   * tools that still hang a while after an abort.
    */
   answer(task: AgentTask, signal: AbortSignal): Promise<AgentAnswer | null> {
     return runAgent(

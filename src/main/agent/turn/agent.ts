@@ -37,8 +37,8 @@ export interface AgentTask {
 
 /**
  * Asks the model and runs the tools that it calls, until it answers without a call. Resolves to `null` when
- * it answers nothing. The `ai` package has such a loop as well, but this one leaves no tool running when it
- * ends, and still reads a message that the user adds during the last answer.
+ * it answers nothing. The `ai` package has such a loop as well, but this one waits for its tools when it is
+ * stopped, and still reads a message that the user adds during the last answer.
  */
 export async function runAgent(
   agent: Agent,
