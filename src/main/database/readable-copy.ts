@@ -124,8 +124,11 @@ function copyHiddenRows(
   if (countCopied.get()! >= rowids.length) return true
   const find = from.prepare(`SELECT ${columns.join()} FROM ${table} NOT INDEXED WHERE rowid = ?`).raw()
   for (const rowid of rowids) {
-    const values = unlessDamaged(() => find.get(rowid))
-    if (values) insert.run(values)
+    // Inserting can fail, too: a half-overwritten to-do is no valid JSON.
+    unlessDamaged(() => {
+      const values = find.get(rowid)
+      if (values) insert.run(values)
+    })
   }
   return countCopied.get()! >= rowids.length
 }

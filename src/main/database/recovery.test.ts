@@ -188,6 +188,10 @@ function startAndWrite({ notes, history, folders }: DatabaseStores): void {
   history.append(entry('new'))
 }
 
+/** Together they hide rows of the to-dos from a scan and leave one that is no valid JSON. */
+const HALF_A_TODO = { page: 1756619886, start: 2000, byte: 0 }
+const LOST_PAGE = { page: 1215698703, start: 0, byte: 0 }
+
 test('whatever pages are damaged, a recovery keeps every row that can still be read', () => {
   const before = readableRows(path.join(whole, 'nuv.db'))
   expect(before.size).toBeGreaterThan(900)
@@ -205,7 +209,7 @@ test('whatever pages are damaged, a recovery keeps every row that can still be r
       const after = readableRows(file)
       expect(readable.filter(row => !after.has(row))).toEqual([])
     }),
-    { numRuns: Number(process.env.RUNS ?? 15) },
+    { numRuns: Number(process.env.RUNS ?? 15), examples: [[[HALF_A_TODO, LOST_PAGE]]] },
   )
 })
 
