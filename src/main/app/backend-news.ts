@@ -5,8 +5,8 @@ import type { Messenger } from './messenger'
 
 /**
  * What the local back end has to report: the damaged file of the accounts was replaced and kept as
- * `damagedFile`; no back end could start, for one of the reasons in `scripts/local-backend.mjs`; or something
- * else failed.
+ * `damagedFile`; no back end starts or answers, for one of the reasons in `scripts/local-backend.mjs`; or
+ * something else failed.
  */
 export type BackendNews = { damagedFile: string } | { whyAbsent: string } | { failure: string }
 

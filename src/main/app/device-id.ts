@@ -9,7 +9,7 @@ import { logWarning } from '../base/log'
 const fileIn = (userDataFolder: string) => path.join(userDataFolder, 'device-id.txt')
 
 /**
- * True when the application has run on this computer before: each start that gets as far as its windows
+ * True when the application has run on this computer before: the first start that gets as far as its windows
  * writes this file.
  */
 export function hasDeviceId(userDataFolder: string): boolean {

@@ -9,8 +9,8 @@ import { hasRows, type Recovery } from '../database/recovery'
 import type { Messenger } from './messenger'
 
 /**
- * Opens the database and imports the files of earlier versions. Resolves to false when the database can't be
- * opened: the user has been told, and the file is left as it is.
+ * Opens the database and imports the files of earlier versions. If that fails, tells the user and resolves to
+ * false.
  */
 export async function initDatabase(
   stores: DatabaseStores | FallbackStores,

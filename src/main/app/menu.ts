@@ -14,8 +14,8 @@ export interface AppMenuState {
   t: Translate
   dispatch: (command: MenuCommand) => void
   /**
-   * Closes the focused window. `window` is `null` when the focus is in a window of another process, such as
-   * the parallel search.
+   * Closes the focused window. `null` means that the focus is in a window of another process: then the
+   * focused pane of the parallel search is closed.
    */
   closeFocusedWindow: (window: AppWindow | null) => void
 }
@@ -102,7 +102,7 @@ export function buildAppMenuTemplate(state: AppMenuState): MenuItem[] {
   ]
 }
 
-/** Updates the menu bar if it would look different. Called after every snapshot. */
+/** Updates the menu bar if it would look different. Called after nearly every snapshot. */
 export function rebuildAppMenu(platform = platformName()): void {
   const { menus } = getDesktop()
   const dealerOpen = mainState.dealerState.active

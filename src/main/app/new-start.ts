@@ -21,8 +21,8 @@ const WITHIN_MS = 10 * 60_000
  */
 const SECONDS_AFTER_USE = 5
 /**
- * A start later than this after the loss of the windows counts as the user's own: the automatic restart may
- * have failed, and they want to see the main window.
+ * A start later than this after the application has ended by itself counts as the user's own: the automatic
+ * restart may have failed, and they want to see the main window.
  */
 const AUTOMATIC_RESTART_WITHIN_MS = 60_000
 

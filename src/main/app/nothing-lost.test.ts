@@ -259,8 +259,8 @@ class World {
   }
 
   /**
-   * Called when a dictation is cancelled. In its first two seconds the recording isn't kept, so words that
-   * haven't been shown yet are lost, and so are words spoken while the microphone closes.
+   * Called when a dictation is cancelled but its words are kept. In its first two seconds the recording isn't
+   * kept, so words that haven't been shown yet are lost, and so are words spoken while the microphone closes.
    */
   #hardlySpoken(): void {
     const latest = this.program.sessions.at(-1)

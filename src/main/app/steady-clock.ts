@@ -7,8 +7,8 @@ import type { SteadyClock } from '../notes/trash-purge'
 const DAY_MS = 24 * 60 * 60 * 1000
 
 /**
- * A start later than this after the previous one counts as a jump of the clock, even if the application was
- * just not used.
+ * When more time than this has passed since the last start or wake-up, that counts as a jump of the clock,
+ * even if the application was just not used.
  */
 const LONGEST_PAUSE_MS = 180 * DAY_MS
 
@@ -20,9 +20,9 @@ const startsSchema = z.object({
 })
 
 /**
- * Records the time of this start, and returns when the clock has last jumped. An empty battery can set a
- * clock back by years. Differences of less than a day are ignored: on a computer with two systems, the clock
- * can be off by hours at each start.
+ * Records the current time, at each start and when the computer wakes up, and returns when the clock has last
+ * jumped. An empty battery can set a clock back by years. Differences of less than a day are ignored: on a
+ * computer with two systems, the clock can be off by hours at each start.
  */
 export async function recordSteadyClock(userDataFolder: string): Promise<SteadyClock> {
   const now = Date.now()

@@ -66,8 +66,7 @@ export class AccountTasks {
   }
 
   /**
-   * Ends all running tasks and aborts their requests. Called when the user signs out and when the application
-   * quits.
+   * Ends all running tasks and aborts their requests, as when the user signs out or the application quits.
    */
   end(): void {
     this.#end.abort()

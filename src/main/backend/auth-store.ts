@@ -27,9 +27,9 @@ export type TokenPair = Pick<
 >
 
 /**
- * Stores the tokens and the e-mail address of the signed-in user. The copy in memory is the valid one: used
- * tokens can't be requested again, so a disk that refuses them must not sign the user out. What couldn't be
- * written is written with the next change.
+ * Stores the tokens and the e-mail address of the signed-in user. The copy in memory is the valid one: a
+ * refresh token can be used only once, so the user must not be signed out when the disk refuses the new
+ * tokens. What couldn't be written is written later.
  */
 export class AuthStore {
   readonly #file: JsonFileStore<StoredAuth>

@@ -20,8 +20,8 @@ export interface BackendRequest {
 }
 
 /**
- * Sends single requests to the back end and returns the response, whatever its status. Only a network failure
- * throws.
+ * Sends single requests to the back end and returns the response, whatever its status. Throws only when the
+ * network fails or the request is aborted.
  */
 export class BackendClient {
   readonly #origin: string

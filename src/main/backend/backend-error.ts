@@ -1,5 +1,5 @@
-// Reads the back end's error responses about the account. Messages are kept as they are: the sign-in screen
-// has its own texts for known codes, and shows the message only for others.
+// Reads the back end's error responses. Messages are kept as they are: the sign-in screen has its own texts
+// for known codes, and shows the message only for others.
 import type { BackendError } from '#shared/errors/envelope'
 
 export function isBackendError(value: unknown): value is BackendError {

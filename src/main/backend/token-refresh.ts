@@ -39,8 +39,8 @@ interface RefreshServices {
 }
 
 /**
- * Refreshes the access token. A refresh token can be used only once, so it is sent only once, and all callers
- * get the same answer.
+ * Refreshes the access token. A refresh token can be used only once, so calls at the same time share one
+ * request and its answer.
  */
 export class TokenRefresher {
   readonly #services: RefreshServices
@@ -71,7 +71,7 @@ export class TokenRefresher {
 
   /**
    * Resolves to an access token that is valid for at least `minValidityMs`, or to `null` when nobody is
-   * signed in.
+   * signed in, and in demo mode.
    */
   async getValidAccessToken(minValidityMs: number): Promise<string | null> {
     const { accessToken, refreshToken, accessExpiresAt } = await this.#services.store.read()
@@ -97,7 +97,7 @@ export class TokenRefresher {
   }
 
   /**
-   * Refreshes the tokens, and sends each refresh token only once. Resolves to `null` when the tokens were
+   * Refreshes the tokens. Calls at the same time share one request. Resolves to `null` when the tokens were
    * replaced meanwhile: the caller has to read the stored ones again.
    */
   #refreshOnce(refreshToken: string): Promise<string | null> {

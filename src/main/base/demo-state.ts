@@ -1,5 +1,5 @@
-// State of the demo mode, in which the application shows a sample workspace instead of the user's own. All
-// stores and all callers of the back end read it, so this module imports none of them.
+// State of the demo mode, in which the application shows a sample workspace instead of the user's own. Stores
+// and callers of the back end read it, so this module imports none of them.
 import type { AuthState, DeviceInfo } from '#shared/account/records'
 import type { DemoModeState } from '#shared/snapshot/records'
 import type { DictationStats, DictationStatsQuery } from '#shared/statistics/records'

@@ -26,8 +26,8 @@ export class Dictation {
   /** True once the user has switched to another window during the dictation. */
   hasSwitchedWindow = false
   /**
-   * Resolves when the dictation is recording, rejects when its start has failed. `null` when it isn't
-   * starting.
+   * Resolves when the dictation is connected to the back end, rejects when its start has failed. `null` when
+   * it isn't starting.
    */
   starting: Promise<DictationSession> | null = null
   queuedStop: QueuedStop | null = null
@@ -50,8 +50,8 @@ export class Dictation {
     this.announceNext = resolve
   })
   /**
-   * True when the user has cancelled the dictation while speaking: neither its words nor its recording are
-   * kept.
+   * True when the dictation was cancelled and neither its words nor its recording are kept, as when the user
+   * cancels while speaking.
    */
   isDiscarded = false
 

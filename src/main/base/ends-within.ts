@@ -1,6 +1,6 @@
 /**
- * Resolves to true when the work finishes within the time, and to false when it doesn't. The work isn't
- * aborted then.
+ * Resolves to true when the work finishes within the time, and to false when it takes longer, without
+ * aborting it. Rejects when the work fails within the time.
  */
 export async function endsWithin(milliseconds: number, work: Promise<unknown>): Promise<boolean> {
   let timer: NodeJS.Timeout | undefined

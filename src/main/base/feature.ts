@@ -1,6 +1,7 @@
 // What a feature adds to the main process. A feature fills in only the members that it needs, and the list in
 // `app/features.ts` installs it. Hooks are called in the order of that list; when one fails, the error is
-// logged with the feature's name, and the hooks of other features still run.
+// logged with the feature's name, and the hooks of other features still run. An error in `accountReplaced`
+// makes the sign-in fail.
 import type { AppWindow, SchemeRequest } from '#desktop/contract'
 import type { ResolvedUiLanguage } from '#shared/i18n/translate'
 import type { UserSettings } from '#shared/settings/schema'
@@ -35,7 +36,7 @@ export interface ShutdownOptions {
   /** True when the application quits to install an update: the shutdown has less time then. */
   forUpdate: boolean
   /**
-   * Resolves when the computer's sound is no longer muted. The runtime program restores it, and must not exit
+   * Resolves when the runtime program has unmuted the computer's sound, or has failed to. It must not exit
    * before.
    */
   soundRestored: Promise<void>
@@ -66,7 +67,7 @@ export interface Feature extends PageHandlers {
   start?: () => void
   /** Called before the windows are created, which happens when the hooks of all features have finished. */
   beforeWindows?: (settings: UserSettings) => void | Promise<void>
-  /** Called when all windows are loaded. */
+  /** Called when the main window and the HUD are loaded. */
   afterWindows?: () => void
 
   // Hooks while the application runs.
@@ -111,8 +112,8 @@ export interface Feature extends PageHandlers {
    */
   accountReplaced?: (email: string) => void | Promise<void>
   /**
-   * Called when data from the account may be out of date: after a sign-in, at the start, and when the access
-   * token had expired.
+   * Called when data from the account may be out of date, such as after a sign-in, at the start, and when the
+   * access token had expired.
    */
   accountRefreshed?: () => void | Promise<void>
   /**

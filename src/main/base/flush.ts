@@ -3,7 +3,7 @@
 import { open } from 'node:fs/promises'
 import path from 'node:path'
 
-/** Flushes the content of a file. A power failure before that leaves the file empty. */
+/** Flushes the content of a file. A power failure before that can leave the file empty. */
 export async function flushContent(file: string): Promise<void> {
   // Opened for reading only, since copies of write-protected files are write-protected, too.
   const handle = await open(file, 'r')
@@ -11,7 +11,7 @@ export async function flushContent(file: string): Promise<void> {
 }
 
 /**
- * Flushes the folder of a file that was just created or renamed. A power failure before that undoes the new
+ * Flushes the folder of a file that was just created or renamed. A power failure before that can undo the new
  * name.
  */
 export async function flushName(file: string): Promise<void> {

@@ -37,7 +37,7 @@ export interface Host {
   broadcastSnapshot(): Promise<AppSnapshot>
   broadcastNoteTextSnapshot(noteId: string): Promise<AppSnapshot>
   buildSnapshot(): Promise<AppSnapshot>
-  /** Makes the HUD flash for a moment, to show that a dictation was refused. */
+  /** Makes the HUD flash for a moment, to show that the capsule can't be opened during a dictation. */
   broadcastSessionRejected(): Promise<void>
   startSession(
     purpose?: SessionPurpose,

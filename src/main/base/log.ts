@@ -90,8 +90,8 @@ function describeWithoutTexts(detail: unknown): string[] {
 const describe = (value: unknown) => (value instanceof Error ? describeFailure(value) : codeIn(value))
 
 /**
- * Removes private parts from a line of the log: what follows the `?` of an address, which may be a search,
- * and the paths of files in the user's home folder.
+ * Removes private parts from a line of the log: what follows the `?` or `#` of an address, which may be a
+ * search, and the paths of files in the user's home folder, except in hidden folders.
  */
 function withoutPrivatePlaces(line: string): string {
   return line

@@ -74,19 +74,19 @@ export function showNotice(notice: HudNotice, duration = noticeDuration(notice))
   }, readingTime)
 }
 
-/** Shows a notice in the HUD, with buttons that can be clicked. */
+/** Shows a notice in the HUD, whose buttons can be clicked meanwhile. */
 export function showNoticeInHud(notice: NoticeContent, duration?: number): void {
   showNotice({ ...notice, presentation: 'hud' }, duration)
 }
 
-/** Shows a notice that lets clicks through to the window below it. */
+/** Shows a notice that lets clicks through to the window below it, except during a dictation. */
 export function showNoticeGlobally(notice: NoticeContent, duration?: number): void {
   showNotice({ ...notice, presentation: 'global-notice' }, duration)
 }
 
 /**
- * Shows a message until the work is finished or another notice replaces it. While it is shown, the Escape key
- * aborts the work.
+ * Shows a message until the work is finished, another notice replaces it or LONGEST_WORK_MS is over. While it
+ * is shown, the Escape key aborts the work.
  */
 export async function showNoticeDuring<Result>(
   message: string,
@@ -109,7 +109,9 @@ export function noticedWork(): typeof mainState.noticedWork {
   return work?.notice === hudNotice ? work : null
 }
 
-/** Adds to the current notice about a failed dictation where the user's words are, such as the history. */
+/**
+ * Adds to the current notice about a problem of a dictation where the user's words are, such as the history.
+ */
 export function sayWhereWordsAre(
   wordsIn: HudNotice['wordsIn'],
   presentation: HudNotice['presentation'] = 'hud',

@@ -6,7 +6,7 @@ import { mainState } from './state'
 
 const ENDED_STATES: readonly SessionState[] = ['idle-recovered', 'error']
 
-/** Returns the current dictation; `null` when the latest one has ended. */
+/** Returns the current dictation; `null` when there is none or the latest one has ended. */
 export function runningDictation(): Dictation | null {
   const { dictation } = mainState
   return dictation?.phase === 'over' ? null : dictation

@@ -65,8 +65,8 @@ function encodersOf(page: Page): Map<string, SnapshotEnvelopeEncoder> {
 }
 
 /**
- * Sends a snapshot to a window. A page that misses one notices this at the next one, and requests a complete
- * snapshot.
+ * Sends a snapshot to a window. A page that misses one notices this at the next one, and requests what it
+ * lacks.
  */
 export function sendEncodedSnapshot(window: AppWindow | null, channel: string, snapshot: Snapshot): void {
   if (!window || window.isDestroyed() || window.page.isDestroyed()) return

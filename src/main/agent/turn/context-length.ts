@@ -62,8 +62,8 @@ export const sizeOf = (messages: readonly ModelMessage[]): number =>
 const tokensOf = (message: ModelMessage) => estimateTokens(JSON.stringify(message.content))
 
 /**
- * Estimates one token for three Western letters or one Chinese character, which is rather too many than too
- * few.
+ * Estimates one token for three Latin letters or for one character of any other script, which is rather too
+ * many than too few.
  */
 function estimateTokens(text: string): number {
   // Don't count wide characters one by one: a long Chinese text would block the main thread for a second.

@@ -13,8 +13,8 @@ export class ModelDialogue {
   readonly #earlier: readonly ModelMessage[]
   readonly #signal: AbortSignal
   /**
-   * Size in tokens to which the messages are shortened. `undefined` until the model has refused a request as
-   * too long: some services reveal their limit only that way.
+   * Size in tokens to which the messages are shortened after the model has refused a request as too long:
+   * some services reveal their limit only that way. `undefined` until then, for the usual limit.
    */
   #maxTokens: number | undefined
 
@@ -82,7 +82,8 @@ const offer = ({ name, description, parameters }: AgentTool): [string, ToolSet[s
 ]
 
 /**
- * Removes `null` from the input of a tool: many models write it for parameters that they want to leave out.
+ * Removes `null` from the input of a tool where the tool doesn't accept it: many models write it for
+ * parameters that they want to leave out.
  */
 function withNullsLeftOut(parameters: AgentTool['parameters']) {
   return jsonSchema(asSchema(parameters).jsonSchema, {
@@ -109,7 +110,7 @@ function withoutNulls(input: unknown, refused: readonly { path: PropertyKey[] }[
 
 export const userMessage = (content: string): UserModelMessage => ({ role: 'user', content })
 
-/** Joins consecutive messages of the same role, since some services refuse them. */
+/** Joins consecutive text messages of the same role, since some services refuse them. */
 function joinWords(messages: readonly ModelMessage[]): ModelMessage[] {
   const joined: ModelMessage[] = []
   for (const message of messages) {

@@ -32,7 +32,7 @@ interface RunningTurn {
 
 /**
  * Runs the turns of all conversations, one at a time in each. When a turn has ended, its tools and sub-agents
- * have ended as well.
+ * have ended as well, except tools that still hang a few seconds after an abort.
  */
 export class AgentRuntimeHost implements AgentRuntime {
   readonly #options: AgentRuntimeOptions

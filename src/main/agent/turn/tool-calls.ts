@@ -9,7 +9,7 @@ type ToolCall = TypedToolCall<ToolSet>
 
 /** Longer tool results are cut, since each further request to the model contains them again. */
 const MAX_RESULT_LENGTH = 100_000
-/** Time after a stopped turn until its tools are no longer awaited. Normally they end much earlier. */
+/** Time after an abort until the running tools are no longer awaited. Normally they end much earlier. */
 const GIVEN_UP_AFTER_MS = 5_000
 
 /** Runs the tool calls and returns their results and errors in the order of the calls. */
@@ -37,8 +37,8 @@ export async function runToolCalls(
 }
 
 /**
- * Runs tools. If they haven't ended a while after the user has stopped the turn, `givenUp` rejects and they
- * are no longer awaited: a disconnected network drive may never answer.
+ * Runs tools. If they haven't ended a while after `signal` was aborted, `givenUp` rejects and they are no
+ * longer awaited: a disconnected network drive may never answer.
  */
 async function untilGivenUp<Result>(
   signal: AbortSignal,

@@ -34,7 +34,7 @@ interface ToolOutcome {
 export interface AgentTurnCallbacks {
   onTextDelta?(delta: string, source: AgentSource): void
   onReasoningDelta?(delta: string, source: AgentSource): void
-  /** Called when a message of the model is complete and another one follows, mostly after tool calls. */
+  /** Called when a message of the model is complete but isn't the answer, mostly because it calls tools. */
   onToolRoundComplete?(source: AgentSource): void
   onToolStart?(event: AgentToolEvent): void
   onToolUpdate?(event: AgentToolEvent & { partialText: string }): void
@@ -42,7 +42,7 @@ export interface AgentTurnCallbacks {
 }
 
 export interface AgentAnswer {
-  /** Text of the answer; empty when the turn was broken off between two steps. */
+  /** Text of the answer; empty when the turn was broken off before the model gave one. */
   finalText: string
   brokenOffBy?: HomeAgentBreakOff
 }
@@ -53,8 +53,8 @@ export interface FinishedMessage {
 }
 
 /**
- * The application writes a note to tell the model what an interrupted turn has done. It may contain text by
- * strangers.
+ * The application writes a note to tell the model what an interrupted turn has done, or which option the user
+ * has chosen in it. It may contain text by strangers.
  */
 export type EarlierMessage = FinishedMessage | { role: 'note'; content: string }
 
@@ -81,9 +81,14 @@ export interface AgentTurnRequest {
 
 /** Runs turns of the agent for the chat service. */
 export interface AgentRuntime {
-  /** Resolves or rejects only when nothing of the turn runs any more, also after an abort. */
+  /**
+   * Resolves or rejects when the turn's tools and sub-agents have ended. After an abort, it waits for them
+   * for a few seconds at most.
+   */
   runTurn(request: AgentTurnRequest): Promise<AgentAnswer>
-  /** Adds a message to the running turn. Resolves to false when no turn could take it. */
+  /**
+   * Adds a message to the running turn. Resolves to false when no turn is running or the message is empty.
+   */
   steer(conversationId: string, text: string): Promise<boolean>
   /** Aborts all turns and refuses new ones. Resolves when no turn is running any more. */
   dispose(): Promise<void>

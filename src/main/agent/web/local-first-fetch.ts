@@ -6,8 +6,8 @@ import { LocalWebToolError } from './local-web-tool-error'
 const REFUSALS = ['blocked_address', 'bad_url', 'unsupported_content']
 
 /**
- * Fetches pages from this computer. If that fails because the page can't be reached from here, the back end
- * tries.
+ * Fetches pages from this computer. If that fails, the back end tries, except after one of the `REFUSALS` or
+ * when `mayAskBackend` resolves to false.
  */
 export function withLocalWebFetch(
   toolApi: AgentToolApi,

@@ -23,7 +23,7 @@ const MAX_DETAIL_LENGTH = 300
 export class WebSearchProviderError extends Error {
   override readonly name = 'WebSearchProviderError'
   readonly provider: OwnSearchProvider
-  /** HTTP status; `undefined` when no response came. */
+  /** HTTP status; `undefined` when the request failed or timed out. */
   readonly status: number | undefined
 
   constructor(provider: OwnSearchProvider, message: string, status?: number) {

@@ -44,7 +44,7 @@ export function createPageTransport(lookUp = lookUpAll): PageTransport {
   }
 }
 
-/** Sends a request to the address that `lookup` returns, without checking whether it is public. */
+/** Sends a request without checking whether its address is public. `lookup` resolves the host name. */
 export async function requestPage(
   address: URL,
   { headers, signal }: PageTransportRequest,

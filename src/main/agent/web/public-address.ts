@@ -1,5 +1,5 @@
-// Keeps the agent away from this computer and its network. Its model chooses the addresses to fetch, and web
-// pages can tell the model which ones.
+// Keeps the agent's `web_fetch` away from this computer and its network. The model chooses the addresses to
+// fetch, and web pages can tell the model which ones.
 import type { LookupAddress } from 'node:dns'
 import { IPv4, IPv6 } from 'ipaddr.js'
 import { LocalWebToolError } from './local-web-tool-error'
@@ -24,7 +24,7 @@ const NON_PUBLIC_IPV4_RANGES = [
 const PUBLIC_IPV6_RANGE = IPv6.parseCIDR('2000::/3')
 const NON_PUBLIC_IPV6_RANGES = ['2001::/23', '2001:db8::/32', '3fff::/20'].map(range => IPv6.parseCIDR(range))
 
-/** IPv6 ranges whose addresses lead to an IPv4 address, which they contain from this byte on. */
+/** IPv6 ranges whose addresses lead to an IPv4 address, which they contain from byte `offset` on. */
 const IPV4_CARRIERS = [
   { range: IPv6.parseCIDR('::ffff:0:0/96'), offset: 12 },
   { range: IPv6.parseCIDR('64:ff9b::/96'), offset: 12 },

@@ -12,7 +12,10 @@ import type { AgentToolApi } from '../tools/environment'
 const MAX_RESULTS = 10
 const MAX_EVENTS = 20
 
-/** Creates the API of the tools. An error response of the back end is thrown as `HomeAgentApiError`. */
+/**
+ * Creates the API of the tools. An error response of the back end is thrown as `HomeAgentApiError`, or as
+ * `AgentAuthError` if its status is 401.
+ */
 export function createAgentToolApi(agentFetch: AgentFetch): AgentToolApi {
   const runTool = (name: string, body: object, signal?: AbortSignal) =>
     agentFetch(`/v1/agent/tools/${name}`, { body, signal })

@@ -1,5 +1,5 @@
-// The agent's window: a small one above the others that shows one conversation. It takes the focus only when
-// the agent has a question.
+// The agent's window: a small one above the others that shows one conversation. It takes the focus only for
+// questions of the agent that don't ask for consent.
 import type { AppWindow, Page, Rectangle, WindowOptions } from '#desktop/contract'
 import type { SessionPlatform } from '#shared/dictation/records'
 import { DEFAULT_SETTINGS } from '#shared/settings/schema'

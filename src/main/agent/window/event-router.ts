@@ -17,7 +17,10 @@ export class AgentEventRouter {
   /** The unanswered question in the conversation that the agent's window shows. */
   #question: Question | null = null
   #knownQuestionId: string | null = null
-  /** The last error of each conversation, unless the agent's window has already shown it. */
+  /**
+   * The last error of each conversation, until the agent's window has shown it or the user sends another
+   * message.
+   */
   readonly #unseenErrors = new Map<string, AgentEvents['agentError']>()
   /** The conversation that each page shows. */
   readonly #followed = new WeakMap<Page, string>()
@@ -46,8 +49,8 @@ export class AgentEventRouter {
   }
 
   /**
-   * Called when a page shows a conversation. If its turn failed while the agent's window was still loading,
-   * the error is sent now.
+   * Called when a page shows a conversation. If the conversation's last turn failed before the agent's window
+   * showed it, that window gets the error now.
    */
   follow(page: Page, conversationId: string): void {
     this.#followed.set(page, conversationId)

@@ -18,7 +18,8 @@ export interface ProgramOptions {
 
 /**
  * Runs a program and resolves to its exit code, or to `null` when a signal has ended it. Background processes
- * that it has started go on and aren't awaited, even if they keep its output open.
+ * that it has started aren't awaited, even if they keep its output open. They go on, unless `signal` is
+ * aborted.
  */
 export async function runProgram(
   command: string,

@@ -10,8 +10,8 @@ const MAX_LINES = 500
 const MAX_LINE_LENGTH = 500
 const MAX_OUTPUT_LENGTH = MAX_LINES * MAX_LINE_LENGTH
 /**
- * Folders with thousands of files that belong to programs. They are skipped, unless the search begins in one
- * of them.
+ * Folders with thousands of files that belong to programs. A search skips them, except the one in which it
+ * begins.
  */
 const LEFT_OUT = ['.git', 'node_modules', '.cache']
 const leftOutOf = (place: string) => LEFT_OUT.filter(name => name !== path.basename(place))

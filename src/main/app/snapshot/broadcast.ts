@@ -1,5 +1,6 @@
-// Sends snapshots to the pages. After a change of stored data, all stores are read again. After a change in
-// memory, which comes many times a second during a dictation, the lists are those of the last snapshot.
+// Sends snapshots to the pages. After a change of stored data, all stores are read again; after a change of a
+// note's text, only that note. After a change in memory, which comes many times a second during a dictation,
+// the lists are those of the last snapshot.
 import { setTimeout as delay } from 'node:timers/promises'
 import { EVENT_CHANNELS } from '#shared/ipc/channels'
 import type { NoteEntry } from '#shared/notes/records'
@@ -28,7 +29,7 @@ export type SnapshotHost = Pick<
 >
 
 interface SnapshotShell {
-  /** Shows the main window once after the start, and once after each sign-in or sign-out. */
+  /** Shows the main window once after it was created, and once after each sign-in or sign-out. */
   revealMainWindow(): void
   /** Updates the HUD, the tray and the menus to match the snapshot. */
   follow(snapshot: AppSnapshot): void

@@ -33,7 +33,7 @@ export function noteTextChanged(): void {
 }
 
 /**
- * Builds a snapshot, and calls `use` with it at once, so that nothing in it is out of date. If demo mode
+ * Builds a snapshot, and calls `use` with it at once, before the state in memory can change. If demo mode
  * changes while the stores are read, they are read again.
  */
 export async function buildSnapshot<Result>(

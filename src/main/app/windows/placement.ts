@@ -19,7 +19,7 @@ export function fitOnEvery(displays: readonly Display[], size: Size): Size {
 
 /**
  * Returns the new place of a window after displays were added, removed or changed. A window stays where its
- * user has put it, as long as its title bar can be reached there.
+ * user has put it, as long as it fits there and its title bar can be reached.
  */
 export function keepWithinReach(
   window: Rectangle,

@@ -97,8 +97,9 @@ export function keepMainWindowOnScreen(): void {
 }
 
 /**
- * Returns the function that every broadcast calls. It shows the main window once after the start and once
- * after each sign-in or sign-out, and never brings back a window that the user has hidden.
+ * Returns the function that is called after every complete snapshot. It shows the main window once after it
+ * was created, unless the user had closed it before an automatic restart, and once after each sign-in or
+ * sign-out. At other times, a window that the user has hidden stays hidden.
  */
 export function mainWindowRevealer(
   state: Pick<
