@@ -51,22 +51,25 @@ interface SessionFields {
   /** The session that the HUD shows while a dictation is starting, until the microphone is open. */
   pendingHudSession: DictationSession | null
   /**
-   * Resolves when the latest attempt to start a recording has ended, and the recording was cancelled if a
-   * newer dictation has begun meanwhile. The next start waits for that, since the runtime program opens only
+   * Resolves when the latest attempt to start a recording has ended. If its dictation was aborted meanwhile,
+   * that recording is cancelled by then. The next start waits for that, since the runtime program opens only
    * one microphone at a time.
    */
   previousCaptureStart: Promise<unknown>
   activePartialText: string | null
   activePartialRawText: string | null
-  /** Texts of dictations that have ended, but are still on their way to the history or to another feature. */
+  /**
+   * Deliveries whose dictations have ended, but that have work left, such as saving the text or passing it to
+   * another feature.
+   */
   unfinishedDeliveries: Set<UnfinishedDelivery>
   stopHotkeyReleasedAt: { sessionId: string; at: number } | null
-  /** True for half a second after a dictation was refused: the HUD flashes. */
+  /** True for half a second after the capsule was refused because of a running dictation: the HUD flashes. */
   sessionRejected: boolean
   retryablePolish: RetryablePolishRecord | null
   /**
-   * Resolves when the computer's sound is restored after the last mute. `null` when nothing has been muted
-   * yet.
+   * The latest release of a mute: resolves when the computer's sound is restored. `null` until a mute has
+   * been released.
    */
   systemAudioRestoring: Promise<void> | null
 }

@@ -24,8 +24,7 @@ export interface DictatedText {
   /** The text, polished if that succeeded; empty when the user said nothing. */
   text: string
   /**
-   * False once another dictation has begun, the application is quitting, or the user has cancelled this
-   * dictation.
+   * False once another dictation has begun, the runtime program has crashed, or the application is quitting.
    */
   isCurrent(): boolean
   /** Saves the text and the recording in the history. To be called when the feature can't use the text. */

@@ -4,8 +4,8 @@ import path from 'node:path'
 import { flushContent, flushName } from './flush'
 
 /**
- * Writes a file to the place that the user has chosen, completely or not at all. After a full disk or a power
- * failure, the file that it should replace is still there, and no incomplete one that would look complete.
+ * Writes a file completely or not at all. After a full disk or a power failure, the file that it should
+ * replace is still there, and no incomplete one that would look complete.
  */
 export async function placeWholeFile(
   filePath: string,

@@ -1,4 +1,5 @@
-// Creates the capsule's window in advance, hidden from the user, and again when its page crashes.
+// Creates the capsule's window in advance, hidden from the user, and again when its page has crashed or the
+// window is outdated.
 import type { WindowOptions } from '#desktop/contract'
 import type { SessionPlatform } from '#shared/dictation/records'
 import { getDesktop } from '../base/desktop'
@@ -34,8 +35,8 @@ export class CapsuleWindow {
   }
 
   /**
-   * Creates the window if it is missing. Resolves when it can be shown. Calls that come meanwhile wait for
-   * the same window.
+   * Creates the window if it is missing or its page has crashed. Resolves when it can be shown. Calls that
+   * come meanwhile wait for the same window.
    */
   prepare(): Promise<void> {
     if (isWindowAlive(mainState.capsuleWindow) && !this.#loading) return Promise.resolve()

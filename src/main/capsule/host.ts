@@ -142,7 +142,7 @@ export class CapsuleHost extends CapsuleWindowHost {
     return ++this.#hydrateGeneration
   }
 
-  /** Keeps the capsule open while a note is inserted into another application, which takes the focus. */
+  /** Keeps the capsule open while a note is inserted into another window, which takes the focus. */
   async staysOpenDuring<Result>(delivery: () => Promise<Result>): Promise<Result> {
     this.#deliveries += 1
     try {

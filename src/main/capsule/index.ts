@@ -1,5 +1,5 @@
-// The capsule: a small window with the latest notes that a hotkey opens above any application. Users know it as the
-// quick notes.
+// The capsule: a small window with the user's notes that a hotkey opens above any application. Users know it
+// as the quick notes.
 import type { AppWindow } from '#desktop/contract'
 import type { Feature } from '../base/feature'
 import { mainState } from '../base/state'

@@ -9,8 +9,8 @@ export interface InsertionTarget {
 }
 
 /**
- * Finds the field that a note can be inserted into, in the focused window. `null` when there is none, as when
- * the user only reads in a window of the application.
+ * Finds the focused field, for inserting a note. `null` when there is none, as when the user only reads in a
+ * window of the application. In other applications, `isEditable` says whether the target takes text.
  */
 export async function findInsertionTarget(
   runtime: Pick<RuntimeClient, 'getActiveTarget'>,

@@ -103,7 +103,10 @@ export class CapsuleTransitions {
     record?.longTaskMs.push(...longTaskMs)
   }
 
-  /** Counts changes of the window's height or position during the animation, which the user would see. */
+  /**
+   * Counts new content heights and new layouts of the window during the animation: the user would see the
+   * window jump.
+   */
   countCapsuleDisturbance(disturbance: 'heightIpcDuringTransition' | 'boundsAppliedDuringTransition'): void {
     const record = this.#open
     if (record?.firstRafAt != null && record.transitionEndAt === null) record[disturbance] += 1

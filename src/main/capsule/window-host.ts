@@ -1,5 +1,5 @@
 // Keeps the capsule's window open between its uses, so that the capsule appears without waiting for the
-// desktop. A "parked" window is shown, but it is invisible and takes neither clicks nor keys.
+// desktop. A "parked" window is normally still shown, but it is invisible and takes neither clicks nor keys.
 import type { AppWindow, Display } from '#desktop/contract'
 import { CAPSULE_CORNER_RADIUS } from '#shared/capsule/layout'
 import type { NoteEntry } from '#shared/notes/records'
@@ -138,7 +138,10 @@ export class CapsuleWindowHost {
     this.#closeTimer = setTimeout(() => this.parkCapsuleNow(transitionId), CAPSULE_NATIVE_HIDE_DELAY_MS)
   }
 
-  /** Parks the window after a closing animation. Returns false when another transition has begun since. */
+  /**
+   * Parks the window after a closing animation. Returns false when it is parked already or another transition
+   * has begun since.
+   */
   parkCapsule(transitionId: string, { nativeHide = false } = {}): boolean {
     if (transitionId !== this.#closingId) return false
     this.markCapsuleParked()

@@ -13,7 +13,7 @@ import { WriteAheadLog } from './write-ahead-log'
 
 /**
  * Returns the current database connection. Repositories call it for every operation and never keep the
- * result, because demo mode swaps the database.
+ * result, because demo mode and the recovery of a damaged file replace the connection.
  */
 export type DatabaseResolver = () => Database
 

@@ -2,7 +2,7 @@ import type { NoteEntry } from '#shared/notes/records'
 
 type Ordered = Pick<NoteEntry, 'createdAt' | 'updatedAt' | 'isPinned'>
 
-/** The order in which notes are listed everywhere: pinned ones first, then the latest change first. */
+/** The order of the notes in snapshots: pinned ones first, then the latest change first. */
 export function compareNotes(a: Ordered, b: Ordered): number {
   const pinned = Number(b.isPinned ?? false) - Number(a.isPinned ?? false)
   return pinned || compareText(b.updatedAt ?? b.createdAt, a.updatedAt ?? a.createdAt)

@@ -5,7 +5,7 @@ import { isOverwrittenInIndex, overwriteInIndex } from './deleted-texts'
 import type { Logger } from './logger'
 import { makeRoomInLog } from './write-ahead-log'
 
-/** Shortest term that the search index can find: it stores texts as sequences of three characters. */
+/** Shortest term that a full-text query can find: the index stores texts as sequences of three characters. */
 export const FTS_MIN_TOKEN_CHARS = 3
 
 /**
@@ -105,8 +105,8 @@ export class GrowingIndex {
   }
 
   /**
-   * Indexes the missing notes. Resolves when none are left or the connection is closed, and at once if an
-   * earlier call is still running.
+   * Indexes the missing notes. Resolves when none are left, when it has failed or the connection is closed,
+   * and at once if an earlier call is still running.
    */
   async grow(): Promise<void> {
     if (this.isGrowing) return

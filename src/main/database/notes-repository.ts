@@ -25,7 +25,7 @@ import type { ExpiredTrashItem, NoteChange, NotesStore } from './stores'
 import { buildWelcomeNoteHtml } from './welcome-note'
 
 export interface NotesRepositoryOptions {
-  /** Language of the welcome note until `list` is called with one. */
+  /** Language of the welcome note until `list` is first called. */
   interfaceLanguage?: () => ResolvedUiLanguage
   now?: () => Date
   logger?: Logger

@@ -5,7 +5,7 @@ import { FTS_MIN_TOKEN_CHARS } from './notes-index'
 
 export interface NoteSearchHit {
   sessionId: string
-  /** Rank of the note among the results: the lower, the better it matches. */
+  /** Place of the note among the results: lower ranks come first. */
   rank: number
 }
 
@@ -93,7 +93,7 @@ interface Condition {
 
 /**
  * SQL conditions that search for the terms as substrings. Uses only the longest ones if there are too many,
- * since they match the fewest notes; `isWhole` is then false.
+ * since they match the fewest notes. `isWhole` is false if terms were left out or cut.
  */
 function substringConditions(terms: string[]): { conditions: Condition[]; isWhole: boolean } {
   const lookedFor = terms.toSorted((a, b) => b.length - a.length).slice(0, MOST_CONDITIONS)

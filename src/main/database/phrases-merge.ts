@@ -23,8 +23,8 @@ export interface PhrasesSyncMeta {
 export const EDIT_TIME = `max(@now, ifnull(strftime('%Y-%m-%dT%H:%M:%fZ', updated_at, '+0.001 seconds'), updated_at))`
 
 /**
- * Used instead of `@now` for edits that only move, pin or group phrases. Their time is just after the
- * previous edit of the row, so they lose against any later edit from another computer: an order is soon
+ * Used instead of `@now` for edits that change only the order, the pin or the group. Their time is just after
+ * the previous edit of the row, so they lose against any later edit from another computer: an order is soon
  * restored, a text isn't.
  */
 export const JUST_AFTER_LAST_EDIT = ''
@@ -74,7 +74,7 @@ const PHRASES: SyncedTable<PhraseRow, RemotePhrase> = {
 
 /**
  * Merges the phrases on this computer with the records of the server. An edit that the server hasn't seen yet
- * is kept, unless the server has something newer.
+ * is kept, unless the server has a newer one or has deleted the record.
  */
 export class PhrasesMerge {
   constructor(

@@ -179,7 +179,10 @@ function leafPages(table: string): number[] {
   return pages
 }
 
-/** Reads all lists, as at the start of the application, and then adds a note and a history entry. */
+/**
+ * Reads notes, history and folders, as at the start of the application, and then adds a note and a history
+ * entry.
+ */
 function startAndWrite({ notes, history, folders }: DatabaseStores): void {
   notes.list()
   history.list()

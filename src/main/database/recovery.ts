@@ -78,7 +78,9 @@ function readCopy(file: string): SavedRows {
   }
 }
 
-/** Whether any note or history entry could be recovered. If not, the user starts with an empty database. */
+/**
+ * Whether any note or history entry could be recovered. If not, the user starts without notes and history.
+ */
 export function hasRows({ notes, historyEntries }: SavedRows): boolean {
   return notes + historyEntries > 0
 }

@@ -1,6 +1,6 @@
 // Repairs a database whose schema is damaged, so that SQLite no longer knows where each table begins. The
-// schema of a new database replaces it: all databases were created by the same migrations, so each table
-// begins at the same page in all of them.
+// schema of a new database replaces it: the same migrations put each table at the same page. Only tables that
+// an update has added to a database with rows begin elsewhere, and aren't found.
 import { closeSync, fstatSync, openSync, readSync, writeSync } from 'node:fs'
 import Sqlite, { type Database } from 'better-sqlite3'
 import { runMigrations } from './migrate'

@@ -13,8 +13,8 @@ export type NoteChange = Partial<Pick<NoteEntry, 'finalText' | 'colorTag' | 'fol
 
 export interface NotesStore {
   /**
-   * Notes outside the trash, in the order of `compareNotes`. The welcome note is translated into the given
-   * language, and otherwise keeps its own.
+   * Notes outside the trash, in the order of `compareNotes`. The welcome note is translated into `language`,
+   * by default that of the previous call, and at first that of the interface.
    */
   list(language?: ResolvedUiLanguage): Awaitable<NoteEntry[]>
   findById(sessionId: string): Awaitable<NoteEntry | null>
@@ -80,11 +80,11 @@ export interface AttachmentsStore {
   hardDelete(attachmentId: string): NoteAttachment | null
   /** Ids of attachments that were removed from the text of their note, while the note isn't in the trash. */
   idsRemovedFromText(): string[]
-  /** Finds an attachment that was removed from its text. `null` if the text of any note still shows it. */
+  /** Finds an attachment that was removed from its text and that no note shows any more; `null` otherwise. */
   findUnused(attachmentId: string): StoredAttachment | null
   /**
    * Finds attachments of the given notes in the trash that the text of another note shows, too. That happens
-   * if the disk was too full to copy them when they were pasted there.
+   * if they could not be copied when they were pasted there, as on a full disk.
    */
   listShared(sessionIds: string[]): SharedAttachment[]
   /** Assigns a shared attachment to the other note that shows it, and updates the links in its text. */

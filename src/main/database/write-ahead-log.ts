@@ -25,7 +25,7 @@ const logs = new WeakMap<Database, WriteAheadLog>()
 
 /**
  * Transfers SQLite's write-ahead log into the database file. That takes seconds on a busy disk, so a worker
- * thread does it, and writes never wait for the disk.
+ * thread does it, and writes hardly ever wait for the disk.
  */
 export class WriteAheadLog {
   readonly #databasePath: string
@@ -52,7 +52,9 @@ export class WriteAheadLog {
     this.#timer = setInterval(() => this.#check(), CHECK_INTERVAL_MS).unref()
   }
 
-  /** Stops checking the log, and waits until the worker thread no longer uses the files. */
+  /**
+   * Stops checking the log, and waits up to LONGEST_WORK_MS until the worker thread no longer uses the files.
+   */
   stop(): void {
     clearInterval(this.#timer)
     Atomics.wait(this.#isAtWork, 0, 1, LONGEST_WORK_MS)

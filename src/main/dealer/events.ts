@@ -27,7 +27,7 @@ interface EventServices {
  */
 const BROADCAST_SPACING_MS = 100
 
-/** Handles the events of the helper, except replies to a command. */
+/** Handles the events of the helper, except replies that `sendCommandAwaitReply` waits for. */
 export class DealerEvents {
   readonly #services: EventServices
   #broadcast: NodeJS.Timeout | null = null

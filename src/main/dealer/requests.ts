@@ -15,7 +15,7 @@ interface RequestServices {
 
 /** Answers the application's pages about the parallel search. The helper answers those of the workspace. */
 export function dealerRequests({ client, search, settings }: RequestServices): PageHandlers {
-  /** Sends a command to the helper, unless the command is invalid. */
+  /** Sends a valid command to the helper if the workspace is open. */
   const send = (command: DealerCommand) => {
     const { data } = dealerCommandSchema.safeParse(command)
     if (data) client.sendDealerCommand(data)

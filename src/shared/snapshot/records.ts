@@ -114,7 +114,7 @@ export const appSnapshotSchema = z.object({
   deletedHistory: z.array(historyEntrySchema).default([]),
   trashCounts: z.object({ notes: trashCountSchema, history: trashCountSchema }).prefault({}),
   hudNotice: hudNoticeSchema.nullable().default(null),
-  /** True for a moment after a dictation could not start. */
+  /** True for a moment after the capsule was refused because of a running dictation. */
   sessionRejected: z.boolean().default(false),
   capsule: capsuleStateSchema.prefault({}),
   dealer: dealerStateSchema.prefault({}),

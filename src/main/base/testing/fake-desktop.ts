@@ -1,5 +1,5 @@
-// An in-memory desktop shell for tests of code that uses the desktop contract. It carries out every call at
-// once, and the test plays the user and the system by emitting events.
+// An in-memory desktop shell for tests of code that uses the desktop contract. Calls take effect at once or
+// do nothing, and the test plays the user and the system by emitting events.
 import { EventEmitter } from 'node:events'
 import { tmpdir } from 'node:os'
 import path from 'node:path'

@@ -1,8 +1,7 @@
-// Addresses of the application's pages. All windows load the same page; the hash says which part of it a
-// window shows.
+// Addresses of the application's pages. They are one document; the hash says which part of it a window shows.
 import type { ResolvedTheme } from './appearance'
 
-/** Name of the script that runs in every page before the page's own scripts. */
+/** Name of the script that runs in the application's pages before their own scripts. */
 export const PAGE_BRIDGE = 'page-bridge'
 
 const ENTRY_PAGE = 'http://nuv.localhost/index.html'

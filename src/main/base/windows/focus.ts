@@ -2,8 +2,8 @@ import type { AppWindow } from '#desktop/contract'
 import { mainState } from '../state'
 
 /**
- * Returns the window of the application that has the keyboard focus; `null` when the user works in another
- * application. The capsule doesn't count, since it takes the focus only for a moment.
+ * Returns the main, agent or debug window if it has the keyboard focus, otherwise `null`. The capsule doesn't
+ * count, since it takes the focus only for a moment.
  */
 export function ownWindowInFront(): AppWindow | null {
   const { mainWindow, agentWindow, debugWindow } = mainState

@@ -13,7 +13,10 @@ export function openExternalIfAllowed(address: string): void {
     .catch(error => logWarning('[nuv] could not open a link outside', error))
 }
 
-/** Keeps a window on its own page. Links to other addresses open in the user's browser or mail program. */
+/**
+ * Keeps a window on its own page. Links to web sites and mail addresses open in the user's browser or mail
+ * program.
+ */
 export function guardWindowNavigation({ page }: AppWindow, entryUrl: string): void {
   const entry = urlWithoutHashAndQuery(entryUrl)
   page.onWindowWanted(openExternalIfAllowed)

@@ -60,7 +60,10 @@ export async function loadOverlay(
   }
 }
 
-/** Logs problems of an overlay's page, and calls `gone` when its process has ended. */
+/**
+ * Logs problems of an overlay's page. Calls `gone` when its process has ended, unless the application is
+ * quitting.
+ */
 export function watchOverlayPage(
   { page }: AppWindow,
   { name, url }: { name: string; url: string },

@@ -1,4 +1,4 @@
-// Decides what happens to a window whose page's process has ended, and recreates the window.
+// Decides whether a window that is lost or outdated is recreated, and recreates it.
 import type { AppWindow, PageGoneReason } from '#desktop/contract'
 import { logError, mainLog } from '../log'
 import { isAppQuitting } from '../quitting'
@@ -7,8 +7,8 @@ const RECOVERY_CAP = 3
 const RECOVERY_WINDOW_MS = 60_000
 
 /**
- * Why a window has to be recreated. "destroyed": it no longer exists. "outdated": a new one would look
- * better, since the desktop has begun to support transparent windows.
+ * What has happened to a window. "destroyed": it no longer exists. "outdated": a new one would look better,
+ * since the desktop has begun to support transparent windows.
  */
 export type RecoveryReason = PageGoneReason | 'destroyed' | 'outdated'
 export type RecoveryDecision = 'ignore' | 'recreate' | 'give-up'
@@ -73,7 +73,7 @@ export class RendererRecoveryPolicy {
   }
 }
 
-/** Recreates a window when its page is lost, one recovery at a time. */
+/** Recreates a window that is lost or outdated, one recovery at a time. */
 export class WindowRecovery {
   readonly #policy = new RendererRecoveryPolicy()
   readonly #tag: string

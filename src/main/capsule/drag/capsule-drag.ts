@@ -151,7 +151,7 @@ export class CapsuleDrag {
   }
 }
 
-/** Reports a failed drop when the capsule isn't open to show the message. */
+/** Reports a failed drop when the capsule doesn't stay open to show the message. */
 export function showDropToast(message: string): void {
   const kind = { kind: 'error', category: 'capsule-drop', severity: 'transient' } as const
   showNotice({ ...kind, message, presentation: 'toast' }, NOTICE_MS.droppedNowhere)

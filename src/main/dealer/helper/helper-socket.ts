@@ -13,7 +13,7 @@ import {
 import { applicationLog, logError, logWarning } from '../../base/log'
 
 export interface HelperSocketListener {
-  /** Id of the helper's process. No other process is accepted. */
+  /** Id of the helper's process. A connection that reports another id isn't accepted. */
   helperPid(): number | undefined
   onConnected(): void
   onEvent(event: DealerEvent, id: string | undefined): void
@@ -23,8 +23,8 @@ export interface HelperSocketListener {
 
 /**
  * Server for the connection with one helper. Until the helper has connected, any program of the user can
- * connect, too. Such a program gets no commands and can't take the helper's place, and the server closes as
- * soon as the helper has connected.
+ * connect, too. Such a program gets no commands unless it reports the helper's process id, and the server
+ * closes as soon as the helper has connected.
  */
 export class HelperSocket {
   readonly #server = createServer(socket => this.#hear(socket))

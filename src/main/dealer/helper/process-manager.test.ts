@@ -10,8 +10,8 @@ import { DealerProcessManager } from './process-manager'
 import { resolveDealerSocketPath } from './socket-path'
 
 /**
- * Script of a fake helper. It reports each command back with its own process id. Some commands make it close
- * its windows, disconnect or exit.
+ * Script of a fake helper. It reports commands back with its own process id. Some commands make it close its
+ * windows, disconnect or exit.
  */
 const HELPER = `
 const socket = require('node:net').connect(process.env.NUV_DEALER_HELPER_SOCKET)

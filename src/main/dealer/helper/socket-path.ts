@@ -1,7 +1,7 @@
 import { createHash } from 'node:crypto'
 import path from 'node:path'
 
-/** Longest path of a socket that systems allow, in bytes. */
+/** Longest path of a socket that Linux allows, in bytes. */
 const LONGEST_PATH = 107
 
 /** Returns the path of the socket on which the application awaits its helper: one for each data folder. */
