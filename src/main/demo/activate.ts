@@ -24,8 +24,8 @@ export interface WorkspaceServices extends ReplacedServices {
 }
 
 /**
- * Starts demo mode. `refuse` is called right before the switch and may throw, for example if a dictation has
- * begun. After any error, the user's own workspace is still there.
+ * Starts demo mode, or changes its language. `refuse` is called right before the switch and may throw, for
+ * example if a dictation has begun. After any error, the previous workspace is still there.
  */
 export async function activateDemoMode(
   services: WorkspaceServices,

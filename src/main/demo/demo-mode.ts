@@ -16,7 +16,7 @@ export interface DemoModeServices extends Omit<WorkspaceServices, 'database' | '
   database: LocalDatabase | null
   settingsWriter: Pick<SettingsWriter, 'withSettingsWriteLock'>
   theme: Pick<Theme, 'setSource'>
-  /** Asks the pages to save their drafts. */
+  /** Asks the main window to save its drafts. */
   saveDrafts(): Promise<unknown>
   /** Tells all features that the stores now contain other data. */
   demoModeChanged(): Promise<void>

@@ -6,7 +6,7 @@ import { DEMO_WORKSPACE_CONTENT } from './content'
 
 const TERMS = ['Nuvra', 'TypeScript', 'SQLite', 'WebSocket', 'Kubernetes', 'Qt', 'Cursor', 'PRD', 'OKR']
 
-/** Returns the user's settings with a sample dictionary and sample contacts. */
+/** Returns the user's settings with a completed setup, a sample dictionary and sample contacts. */
 export function buildDemoSettings(
   settings: UserSettings,
   locale: ResolvedUiLanguage,

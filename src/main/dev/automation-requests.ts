@@ -1,4 +1,4 @@
-// Requests with which scripts control and inspect an unpackaged application.
+// Requests with which scripts and the debug window control and inspect an unpackaged application.
 import type { AutomationRequests, HotkeyDebugState, SessionDebugState } from '#shared/dev/automation-requests'
 import type { DictationSession } from '#shared/dictation/records'
 import type { AccountCache } from '../account/account-cache'

@@ -14,7 +14,10 @@ export interface ConnectionProbeServices {
   createAsrSession(): Promise<RealtimeAsrSession>
 }
 
-/** Connects to the speech service like a dictation, and returns how long each step takes. */
+/**
+ * Connects to the speech service like a dictation, or in the mode `tls-only` without the WebSocket. Returns
+ * when each step was done.
+ */
 export async function probeConnection(
   { isPackaged, runtime, signIn, createAsrSession }: ConnectionProbeServices,
   request: unknown,

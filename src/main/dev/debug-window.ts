@@ -21,7 +21,10 @@ export async function toggleDebugWindow(): Promise<void> {
   if (snapshot) sendEncodedSnapshot(window, EVENT_CHANNELS.snapshot, snapshot)
 }
 
-/** Creates the debug window and resolves when its page is loaded. If that fails, the window is closed. */
+/**
+ * Creates the debug window if there is no working one, and resolves when its page is loaded. If that fails,
+ * the window is closed.
+ */
 export async function createDebugWindow(): Promise<void> {
   const loss = windowLoss(mainState.debugWindow)
   if (!loss) return

@@ -1,4 +1,4 @@
-// Simulated dictations, with which scripts and the developer panel check how the application shows them.
+// Simulated dictations, with which scripts and the debug window check how the application shows them.
 import type { AutomationRequests } from '#shared/dev/automation-requests'
 import type { DictationSession } from '#shared/dictation/records'
 import { DEFAULT_PROFESSION } from '#shared/settings/vocabulary'
@@ -63,7 +63,7 @@ export async function expireRetry() {
   return { ok: true } as const
 }
 
-/** Shows a simulated dictation in the HUD until something else replaces it. */
+/** Shows a simulated dictation in the HUD until it is cancelled or a real one replaces it. */
 export async function setHudState(
   warm: Pick<WarmSessionManager, 'resetWarmSession'>,
   request: Request<'devSetHudState'>,

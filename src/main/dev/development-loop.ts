@@ -1,4 +1,4 @@
-// The application's part of `npm run dev`, which restarts it after a change.
+// The application's part of `npm run dev`, which reloads its pages or restarts it after a change.
 
 import type { AuthStore } from '../backend/auth-store'
 import { getDesktop } from '../base/desktop'

@@ -1,5 +1,6 @@
 // Tools for developers: a window that puts the application into any state, replays of recordings, tests of
-// the back end, and requests for scripts. To cost users nothing, all but this file is loaded on first use.
+// the back end, and requests for scripts. To cost users nothing, nearly all of the code is loaded on first
+// use.
 import type { GlobalShortcuts, Page } from '#desktop/contract'
 import { REQUEST_CHANNELS } from '#shared/ipc/channels'
 import { devLog } from '../base/dev-log'

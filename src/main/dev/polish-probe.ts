@@ -1,4 +1,5 @@
-// Shows what the back end gets to know about the focused application, and how that changes the polished text.
+// Shows what the back end gets to know about the focused application, and how it polishes a text for that
+// application.
 import { setTimeout as delay } from 'node:timers/promises'
 import {
   type PolishContextDebugBackendResult,

@@ -32,7 +32,7 @@ export function computeReplayVisibleMetrics(events: VisibleEvent[], finalEventCo
   }
 }
 
-/** For each beginning of a new sentence, whether the previous sentence stayed visible. */
+/** For each sentence that begins after a finished one, whether the text before it stayed visible. */
 function sentenceBoundaries(events: VisibleEvent[]): boolean[] {
   const boundaries: boolean[] = []
   let committed: string | null = null

@@ -26,13 +26,13 @@ interface ReplayRunOptions {
   filePath: string
   language: string
   /**
-   * Takes the speech session that was opened in advance. Resolves to `null` when there is none, or none is
+   * Takes the speech session that was opened in advance. Resolves to `null` when none fits, or none is
    * wanted.
    */
   claimWarmSession(): Promise<PrewarmedAsrSession | null>
 }
 
-/** Replays the recording once, in a new speech session. */
+/** Replays the recording once, over the speech stream that was opened in advance or else over a new one. */
 export async function replayOnce(
   services: ReplayRunServices,
   { request, filePath, language, claimWarmSession }: ReplayRunOptions,

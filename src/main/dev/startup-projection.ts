@@ -41,7 +41,7 @@ export function createStartupProjection({ sessionId, nowMs }: { sessionId: strin
   }
 }
 
-/** Stores the times at which the back end first reported that it was ready. Later reports change nothing. */
+/** Stores the times from the first report that the back end is ready. Later reports only add missing ones. */
 export function recordReplayAsrReady(
   state: StartupTimes,
   times: Omit<StartupTimes, 'recordingVisibleAtMs'>,

@@ -1,5 +1,5 @@
-// What the dictation needs from other features. Functions in this folder take the whole record as their first
-// argument. To start, stop or cancel a dictation, they call `base/host`.
+// What the dictation needs from other features. Most functions in this folder take the whole record as their
+// first argument. They call `base/host` to start or stop a dictation.
 
 import type { WireEvents } from '#shared/runtime/events'
 import type { UserSettings } from '#shared/settings/schema'
@@ -20,7 +20,9 @@ export interface DictationCollaborators {
   runtime: RuntimeClient
   settings: Pick<SettingsStore, 'read'>
   telemetry: Telemetry
-  /** Requests a speech session. Throws `AsrSessionError` when the back end refuses it. */
+  /**
+   * Requests a speech session. Throws `AsrSessionError` when the back end refuses it or no user is signed in.
+   */
   createAsrSession(): Promise<RealtimeAsrSession>
   /** Sends requests to the back end as the signed-in user. */
   backend: Pick<AuthorizedClient, 'request'>
@@ -52,7 +54,7 @@ export interface Recordings {
   /** Moves a recording from the history's folder to that of the notes. False when there is none. */
   promoteRecordingToNote(sessionId: string): Awaitable<boolean>
   rollbackPromotedNoteRecording(sessionId: string): Awaitable<boolean>
-  /** Makes room for the recording of this session by deleting the oldest ones. */
+  /** Deletes the oldest recordings if this session's recording has brought them above the storage limit. */
   enforceStorageLimit(sessionId: string): Promise<void>
 }
 
@@ -68,14 +70,17 @@ export interface WarmSessions {
    * Called when a dictation starts. Resumes the preparation of sessions if it was paused for an idle user.
    */
   dictationStarted(): void
-  /** The microphone that a dictation would use now. Never cached, since microphones can be unplugged. */
+  /**
+   * The computer's microphone that a dictation would use now. Determined anew at each start, since
+   * microphones can be unplugged.
+   */
   resolveWarmAudioDevice(settings: UserSettings): Promise<string>
   /** Resolves when no speech stream is being opened in advance any more. */
   awaitWarmPreconnect(): Promise<void>
   claimPrewarmedSession(scope: Omit<WarmSessionScope, 'sampleRate'>): PrewarmedAsrSession | null
 
   /**
-   * The session of the persistent channel. `null` while the channel is down, when its token has expired, or
+   * The session of the persistent channel. `null` while no channel is in use, when its token has expired, or
    * when it belongs to another user.
    */
   channelSession(userId: string): RealtimeAsrSession | null

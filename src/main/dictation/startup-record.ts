@@ -15,7 +15,7 @@ type Moment = {
 
 /**
  * For each phase in the log: the field of the record that stores its time, and the field with the time from
- * which its duration is measured.
+ * which its duration is measured. Either can be missing.
  */
 const MOMENTS = {
   recording_start_cue_played: ['soundCuePlayedAt'],

@@ -9,7 +9,7 @@ import type { PolishTask } from './backend/polish'
 import { closedWithError, type PolishStreamState } from './backend/polish-state'
 import type { StopLog } from './stop-log'
 
-/** What is known immediately when the user stops the dictation. */
+/** What is known immediately when the dictation is stopped. */
 export interface StopMoment {
   readonly dictation: Dictation
   readonly sessionId: string
@@ -32,12 +32,12 @@ export interface StoppedDictation extends StopMoment {
   readonly isWriting: boolean
   /** True when the text replaces a selection in the application's note editor, which inserts it itself. */
   readonly isNoteEdit: boolean
-  /** The polished text and its errors. Complete once the runtime program has answered the stop. */
+  /** The polished text and its errors. Complete once `requestResult` has resolved. */
   readonly stream: PolishStreamState
 }
 
 /**
- * Whether polishing failed, so that the recognised text is used as it is. An incomplete polished text is not
+ * Whether polishing failed, so that the recognised text is used instead. An incomplete polished text is not
  * used, because words would be missing.
  */
 export function polishFailed({ tokens, stream }: StoppedDictation): boolean {

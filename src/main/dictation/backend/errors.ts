@@ -18,7 +18,7 @@ abstract class BackendRefusal extends Error implements BackendError {
   }
 }
 
-/** The back end refused to create a speech session. */
+/** The back end refused to create a speech session, or no user is signed in. */
 export class AsrSessionError extends BackendRefusal {
   override readonly name = 'AsrSessionError'
 }

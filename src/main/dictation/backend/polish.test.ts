@@ -92,7 +92,7 @@ describe('polishing a recognised dictation again', () => {
 })
 
 describe('a streamed polish', () => {
-  /** A response that delivers the stream one byte at a time. */
+  /** A back end that sends this stream one byte at a time. */
   const answer = (stream: string) => {
     const body = new ReadableStream<Uint8Array>({
       start(controller) {

@@ -61,7 +61,7 @@ export function polishText(backend: Backend, request: PolishRequest, signal?: Ab
 }
 
 /**
- * Polishes a text as a stream. `onPartial` gets the whole text so far each time it grows. If the caller
+ * Polishes a text as a stream. `onPartial` gets the whole text so far each time it changes. If the caller
  * aborts while the text is arriving, this resolves to the part received until then.
  */
 export function streamPolish(

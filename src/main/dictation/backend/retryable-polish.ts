@@ -35,8 +35,8 @@ export function isRetryableWriteFailure(code: string | undefined): boolean {
 }
 
 /**
- * Builds the record with which the user can retry a failed polish. `null` when the back end never received
- * the dictation, so that it has no transcript to polish.
+ * Builds the record with which the user can retry a failed polish. `null` when the dictation has no speech
+ * session at the back end, and so no transcript there.
  */
 export function retryablePolishOf(
   { sessionId, backendSessionId }: Dictation,

@@ -4,7 +4,9 @@ import { e2eMintAsrSession } from '../../runtime/automation-speech-session'
 import { AsrSessionError } from './errors'
 import { type RealtimeAsrSession, realtimeAsrSessionSchema } from './realtime-session'
 
-/** Requests a speech session. Throws `AsrSessionError` when the back end refuses it. */
+/**
+ * Requests a speech session. Throws `AsrSessionError` when the back end refuses it or no user is signed in.
+ */
 export async function createAsrSession(
   client: Pick<AuthorizedClient, 'request'>,
 ): Promise<RealtimeAsrSession> {

@@ -1,5 +1,5 @@
-// Inserts the text into the focused application, or replaces the text that the user had selected there. If
-// the application doesn't take the text, it is copied to the clipboard.
+// Inserts the text into an application, or replaces the text that the user had selected there. If the
+// application doesn't take the text, it is copied to the clipboard.
 import type { InsertTargetState, TranscriptionResult } from '#shared/dictation/records'
 import { broadcastSessionSnapshot } from '../../base/host'
 import { mt } from '../../base/language'

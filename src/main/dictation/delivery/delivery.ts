@@ -8,7 +8,7 @@ export interface Delivery extends UnfinishedDelivery {
   failure?: PhonePhaseReport
   /** The text for the snapshot, which all pages get. Undefined when it is only for one page or feature. */
   lastResult?: TranscriptionResult
-  /** The application that the text was meant for. */
+  /** The application that got the text or, if the insertion failed, the focused one. */
   target?: InsertTargetState
   /** The remaining work, such as saving the text. Called when the session has ended. */
   afterwards(): Promise<void>

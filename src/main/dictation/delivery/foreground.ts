@@ -4,7 +4,7 @@ import { hasFocus } from '../../base/windows/focus'
 
 /**
  * Whether the window that had the focus before the insertion gets it back afterwards. It does if it is a
- * window of Nuvra, or if the user has stopped the dictation by a click there.
+ * window of Nuvra, or if the user has stopped the dictation with a button or menu of Nuvra.
  */
 export function shouldRestoreForeground({ returnFocusAfterCommit }: SessionStopOptions = {}): boolean {
   const { mainWindow, hudWindow, capsuleWindow, debugWindow } = mainState

@@ -1,5 +1,5 @@
-// Inserts a text into the focused application, or copies it to the clipboard. Errors are returned as results
-// or logged, never thrown.
+// Inserts a text into an application, or copies it to the clipboard. Errors are returned as results or
+// logged, never thrown.
 import type { InsertTargetState } from '#shared/dictation/records'
 import type { InsertRequest } from '#shared/runtime/requests'
 import { getDesktop } from '../../base/desktop'
@@ -22,7 +22,7 @@ export type InsertResult =
 export interface InsertionOutcome {
   /** True when the application has taken the text. */
   applied: boolean
-  /** True when the text has to be copied to the clipboard, because it could not be inserted. */
+  /** True when the text has to be copied to the clipboard, because the application may not have taken it. */
   keepText: boolean
   error: string | null
 }
@@ -68,7 +68,7 @@ export function insertionOutcome(
   }
 }
 
-/** Copies the text to the clipboard and shows a notice that it can be pasted. */
+/** Copies the text to the clipboard and shows a notice that says so. */
 export async function clipboardFallback(text: string, message: string, stopped: StopMoment): Promise<void> {
   const isCopied = await copyUnlessUserDid(text, stopped)
   if (!isCopied || !stopped.dictation.isCurrent()) return
@@ -77,8 +77,8 @@ export async function clipboardFallback(text: string, message: string, stopped: 
 }
 
 /**
- * Copies the text to the clipboard. If the dictation is over by now, it doesn't overwrite what the user has
- * copied since the stop. Returns whether the text was copied.
+ * Copies the text to the clipboard. If the dictation was cancelled or replaced meanwhile, it doesn't
+ * overwrite what the user has copied since the stop. Returns whether the text was copied.
  */
 export async function copyUnlessUserDid(
   text: string,

@@ -18,7 +18,7 @@ export async function handBack(
   return { afterwards: async () => trackCompleted(services, text, corrected) }
 }
 
-/** Sends the text to the note editor, which replaces the selected text with it. */
+/** Sends the text to the note editor, where the user can accept it in place of the selected text. */
 export function leaveToNoteEditor(
   services: DictationServices,
   stopped: StoppedDictation,

@@ -9,12 +9,14 @@ import { releaseCaptureEarly } from '../sound/release-capture'
 /** A dictation that ends this soon has hardly begun: it is deleted, unless speech was recognised. */
 const WORTH_KEEPING_MS = 2_000
 
-/** Time to wait for the last sentence, which may still be being recognised when the user cancels. */
+/**
+ * Time to wait for the last sentence, which may still be being recognised when the dictation is cancelled.
+ */
 const LAST_WORDS_MS = 3_000
 
 /**
- * The running dictation. `null` when there is none, when the user has cancelled it, or when it has failed:
- * then it is already in the history.
+ * The running dictation. `null` when there is none, before its microphone is open, when a cancel has
+ * discarded it, or when it has failed: then it is saved in the history anyway.
  */
 export function interruptedDictation(): Interrupted | null {
   const dictation = runningDictation()

@@ -12,7 +12,10 @@ import type { DictationServices } from '../collaborators'
 import { recordCrash, UNKNOWN_TARGET } from '../history-record'
 import { interruptedDictation } from './abandoned-capture'
 
-/** Interval at which the recognised text is saved. After a crash, the words since then may be missing. */
+/**
+ * Interval at which the recognised text is saved. After a crash, the words since the last save may be
+ * missing.
+ */
 const WORDS_SAVED_EVERY_MS = 2_000
 
 const dictationSchema = z.object({

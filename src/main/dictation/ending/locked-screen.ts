@@ -1,5 +1,5 @@
-// Ends the dictation and the microphone test when the screen is locked. Otherwise people near the computer
-// could be recorded without knowing it.
+// Ends the dictation and the microphone test when the screen is locked or the computer goes to sleep.
+// Otherwise people near the computer could be recorded without knowing it.
 import { getDesktop } from '../../base/desktop'
 import { mt } from '../../base/language'
 import { NOTICE_MS, showNoticeInHud } from '../../base/notices'

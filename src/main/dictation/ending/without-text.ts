@@ -48,7 +48,7 @@ export async function failDictation(
   return null
 }
 
-/** The reason why the back end did not write or rewrite a text. */
+/** The reason why no text was written or rewritten as the user had asked. */
 export interface WritingFailure {
   code?: string
   category?: string
@@ -59,7 +59,7 @@ export interface WritingFailure {
   kind?: 'info' | 'error'
   /** The result that is reported to the phone that recorded the dictation. */
   outcome?: 'empty' | 'failed'
-  /** The user may retry, unless `code` stands for an error that a retry can't solve. */
+  /** Offers a retry, except in the note editor and for errors (`code`) that a retry can't solve. */
   allowRetry?: boolean
 }
 

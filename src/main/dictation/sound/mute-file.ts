@@ -7,7 +7,7 @@ import { platformName } from '../../base/platform'
 
 const muteFileSchema = z.object({
   record: systemAudioMuteRecordSchema,
-  /** Devices that were disconnected when they should have been unmuted. */
+  /** Devices that earlier dictations have left muted, for example because they were disconnected. */
   unrestored: z.array(systemAudioMuteRecordSchema).default([]).catch([]),
 })
 
@@ -23,7 +23,7 @@ export class MuteFile {
     this.#platform = platform
   }
 
-  /** The muted devices, the latest first. `null` when there is no file. */
+  /** The muted devices, the latest first. `null` when the file is missing or can't be read. */
   async read(): Promise<SystemAudioMuteRecord[] | null> {
     const content = await readFile(this.#path, 'utf8').catch(() => null)
     return content === null ? null : this.#parse(content)

@@ -4,9 +4,9 @@ import type { RuntimeClient } from '../../runtime/client'
 import { releaseMute } from './system-audio-mute'
 
 export interface CaptureRelease {
-  /** Resolves to false when the microphone may still be open. The following stop request then closes it. */
+  /** Resolves to false when the microphone may still be open. The following stop or cancel then closes it. */
   stopped: Promise<boolean>
-  /** Resolves when the speakers are unmuted, or when closing the microphone has failed. */
+  /** Resolves when the speakers are unmuted, or when that or closing the microphone has failed. */
   restored: Promise<void>
 }
 

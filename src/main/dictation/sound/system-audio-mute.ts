@@ -66,7 +66,7 @@ export class SystemAudio {
     }
   }
 
-  /** Unmutes devices that a crash of the application or of the runtime program has left muted. */
+  /** Unmutes devices that are still muted, because of a crash or because they were disconnected. */
   recoverSystemAudioOnStartup(): Promise<void> {
     return this.#queue.runExclusive(async () => {
       // Do nothing if a dictation has muted the speakers since: its end will restore all devices.

@@ -42,7 +42,7 @@ export async function failStart(
   endDictation(services, dictation, hudNotice ? {} : { notice: { kind: 'error', ...notice } })
 }
 
-/** Ends a dictation that is still starting, when its speech stream could not be opened. */
+/** Ends a dictation that is still starting, when its speech stream has closed or isn't ready in time. */
 function failWithoutStream(
   services: DictationServices,
   sessionId: string,

@@ -1,5 +1,5 @@
-// Handles a stop while the dictation is still starting. The microphone closes at once; the session is stopped
-// when the back end is ready.
+// Handles a stop while the dictation is still starting. The microphone closes at once, or as soon as it has
+// opened; the session is stopped when the back end is ready.
 
 import type { SessionTrigger } from '#shared/dictation/records'
 import type { Dictation } from '../../base/dictation'

@@ -4,7 +4,7 @@ import { logWarning } from '../../base/log'
 export type RaceOutcome<Value> =
   { kind: 'ok'; value: Value } | { kind: 'error'; error: Error } | { kind: 'timeout' }
 
-/** Timeout for steps that a dictation can start without, such as the start sound. */
+/** Timeout of the start sound. A dictation can start without it. */
 export const START_CUE_BUDGET_MS = 900
 
 /**

@@ -21,7 +21,10 @@ const CAPTURE_ERROR_PATTERNS: [RegExp, string][] = [
   [/input (unit|callback|stream|hardware format|client format)/i, 'mic_unavailable'],
 ]
 
-/** The microphone could not be opened. `code` is the reason, a code of the error catalogue. */
+/**
+ * The microphone of a phone or watch could not be opened. `code` is the reason, a code of the error
+ * catalogue.
+ */
 export class CaptureStartError extends Error {
   override readonly name = 'CaptureStartError'
   readonly code: string

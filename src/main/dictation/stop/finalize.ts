@@ -1,5 +1,6 @@
 // Turns a stopped dictation into text: requests the result from the runtime program, checks it and delivers
-// it. The dictation can be cancelled or replaced during any `await`. After that, nothing more is changed.
+// it. The dictation can be cancelled or replaced during any `await`. After that, its steps no longer change
+// the state.
 import type { SessionTrigger, TranscriptionResult } from '#shared/dictation/records'
 import { cleanTranscriptLocally } from '#shared/text/transcript'
 import { classifyWsClose } from '../../base/errors'

@@ -24,8 +24,8 @@ interface RecoveryOptions {
 }
 
 /**
- * Requests the text repeatedly until it is there. Stops after `windowMs`, or when `signal` is aborted; both
- * also abort a pending request.
+ * Requests the text repeatedly until it is there. Stops at an error that a retry can't solve, after
+ * `windowMs`, or when `signal` is aborted; the last two also abort a pending request.
  */
 export function recoverRealtimePolish(
   backend: DictationServices['backend'],

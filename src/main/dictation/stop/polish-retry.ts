@@ -127,7 +127,7 @@ function endInterrupted(
   else showNoticeInHud(notice, noticeMs)
 }
 
-/** Deletes the record of a failed polish. Returns false if the record of a newer failure has replaced it. */
+/** Deletes the record of a failed polish. Returns false if it is already gone or replaced by a newer one. */
 function forget(record: RetryablePolishRecord): boolean {
   if (mainState.retryablePolish !== record) return false
   mainState.retryablePolish = null

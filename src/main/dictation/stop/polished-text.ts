@@ -11,7 +11,10 @@ import { noticeMsOf } from '../backend/missing-model'
 import { isRetryablePolishFailure, retryablePolishOf } from '../backend/retryable-polish'
 import { polishFailed, type StoppedDictation } from '../stopped-dictation'
 
-/** Returns the polished text. If polishing has failed, returns the transcript and offers a retry. */
+/**
+ * Returns the polished text. If polishing has failed, returns the transcript without filler words, and offers
+ * a retry if that can help.
+ */
 export function polishedText(stopped: StoppedDictation, spoken: TranscriptionResult): TranscriptionResult {
   const { sessionId, tokens, stream } = stopped
   updateSession({ state: tokens ? 'correcting' : 'inserting' })

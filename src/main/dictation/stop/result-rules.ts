@@ -5,7 +5,7 @@ import { BackendPolishError } from '../backend/errors'
 export const REALTIME_RECOVERY_WINDOW_MS = 30_000
 export const REALTIME_RECOVERY_POLL_MS = 2_000
 
-/** Errors of the connection. The back end may still have received all speech and know the text. */
+/** Errors after which the back end may still know the text, since it may have received all speech. */
 const RECOVERABLE_STOP_ERRORS = [
   'timeout',
   'channel_closed',

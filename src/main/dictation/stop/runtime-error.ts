@@ -1,7 +1,10 @@
 // Finds the error code in the error messages of the runtime program.
 import { parseEmbeddedErrorJson } from '#shared/errors/envelope'
 
-/** Known error codes. The first in the list that a message contains is used, so longer codes come first. */
+/**
+ * Known error codes. The first in the list that a message contains is used, so a code comes before the codes
+ * that are parts of it.
+ */
 const RUNTIME_ERROR_CODES = [
   'polish_no_effective_content',
   'polish_rate_limited',

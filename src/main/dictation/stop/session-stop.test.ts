@@ -150,7 +150,7 @@ describe('a feature that takes the text of some dictations', () => {
   const taken: DictatedText[] = []
   let isInFront = false
   let isUsable = true
-  /** The smallest possible feature that takes the text of dictations. */
+  /** A feature that takes the text of dictations, and stores it in `taken`. */
   const agent: Feature = {
     name: 'agent',
     textDestination: {

@@ -26,7 +26,7 @@ export async function stopSession(
     return null
   }
   if (session.state === 'idle-recovered') {
-    // The speech stream has already ended. Close the session; the user can still request its text.
+    // The speech stream has already ended, and the dictation is in the history: just close the session.
     await cancelSession(services)
     return null
   }

@@ -28,8 +28,8 @@ export async function findTextPlace(
     // Ignore the new window if the dictation has stopped by itself: the user hasn't chosen it for the text.
     if (hasSwitchedWindow && options.isAutomatic) return unchanged
     if (takesText) return { target: here ?? begun, becomesNote: false }
-    // The user has changed to a window of Nuvra that has no text field, probably just to stop the dictation.
-    // The text goes to the window that they used before.
+    // The user has changed to a window of Nuvra in which no text field has the focus, probably just to stop
+    // the dictation. The text goes to the window that they used before.
     if (hasSwitchedWindow) return { target: (await runtime.getOutsideTarget()) ?? begun, becomesNote: false }
     // The user has been in Nuvra since the start. While the notes are shown and no text field has the focus,
     // the text becomes a note.

@@ -117,7 +117,7 @@ export class FakeDictation {
     return this.program.asked.filter(command => command.path === path).length
   }
 
-  /** Makes the next dictation look as if the user had been speaking for this time. */
+  /** Makes all dictations from now on look as if the user had been speaking for this time. */
   answerStartedSecondsAgo(seconds: number): void {
     const startedAt = new Date(Date.now() - seconds * 1_000).toISOString()
     this.program.answers['/sessions/start'] = () => ({ ...this.#beginSession(), startedAt })

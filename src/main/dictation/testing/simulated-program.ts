@@ -287,7 +287,7 @@ export class SimulatedProgram extends FakeProgram {
     this.#running.delete(session.id)
   }
 
-  /** Whether the session exists. False for all sessions from before a crash. */
+  /** Whether the session is running. False for all sessions from before a crash. */
   #isRunning({ id }: Session): boolean {
     return this.#running.has(id)
   }

@@ -19,7 +19,9 @@ const TOKEN_REFUSED = 4401
 const FORBIDDEN = 4403
 
 export type AsrChannelMode =
-  /** The back end doesn't offer a persistent channel. */
+  /**
+   * There is no persistent channel: the back end doesn't offer one, or no speech sessions are being prepared.
+   */
   | { kind: 'legacy' }
   /** The persistent channel is closed. It opens again when the next speech session is prepared. */
   | { kind: 'paused-channel'; credentialRefreshes: number }
@@ -42,7 +44,7 @@ interface ChannelServices {
   >
   createAsrSession(): Promise<RealtimeAsrSession>
   shouldMaintain(): boolean
-  /** Discards the speech session that was prepared while the channel was down. */
+  /** Discards the prepared speech session, and stops a running preparation. */
   resetWarmSession(): void
   prewarmAsrSession(): Promise<void>
   /** Prepares a speech session, unless a dictation is using the only one that the back end allows. */
@@ -88,7 +90,10 @@ export class SpeechChannel {
     this.close()
   }
 
-  /** Closes the channel because the back end no longer offers it, or because no user needs it any more. */
+  /**
+   * Closes the channel because the back end doesn't offer it any more, or because no speech sessions are to
+   * be prepared any more.
+   */
   disable(): void {
     this.pause()
     this.#mode = { kind: 'legacy' }

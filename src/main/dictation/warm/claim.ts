@@ -63,7 +63,7 @@ function reasonToRefuse(
   return SCOPE_MEMBERS.some(member => warm.scope[member] !== scope[member]) ? 'scope_mismatch' : undefined
 }
 
-/** The microphone that a dictation would use now. */
+/** The computer's microphone that a dictation would use now. */
 export async function resolveWarmAudioDevice(
   runtime: Pick<RuntimeClient, 'snapshot'>,
   { preferredDeviceId }: Pick<UserSettings, 'preferredDeviceId'>,

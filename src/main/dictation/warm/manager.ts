@@ -216,7 +216,7 @@ export class WarmSessionManager implements WarmSessions {
     await this.prewarmAsrSession()
   }
 
-  // Events of the persistent channel and of the network.
+  // Events of the persistent channel, the network and the runtime program.
 
   channelReady(): void {
     this.#channel.ready()

@@ -17,15 +17,15 @@ interface WarmPauseHooks {
   /** True if sessions stay prepared however long the user is idle. */
   keepWhileIdle(): boolean
   /**
-   * Delay before sessions are prepared again after a pause. It is random, so that the computers of an office
-   * don't all reconnect at the same moment.
+   * Delay before sessions are prepared again after a pause. With a persistent channel it is random, so that
+   * the computers of an office don't all reconnect at the same moment.
    */
   resumeDelayMs(): number
   refillWarm(): void
 }
 
 export interface WarmPauseController {
-  /** Whether sessions may be prepared now. Checked before every step of the preparation. */
+  /** Whether sessions may be prepared now. Also checked while one is being prepared. */
   shouldMaintain(): boolean
   isPaused(): boolean
   managerStarted(wasOff: boolean): void

@@ -45,7 +45,9 @@ const BUSY = /active_asr_session|warm_slot_busy/
 
 class OvertakenError extends Error {}
 
-/** Prepares one speech session for the next dictation. `run` never rejects. */
+/**
+ * Prepares one speech session for the next dictation, or opens the persistent channel. `run` never rejects.
+ */
 export class SessionPreparation {
   readonly #services: WarmServices
   readonly #channel: SpeechChannel
