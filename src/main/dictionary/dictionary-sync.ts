@@ -31,9 +31,9 @@ interface SyncServices {
 /** Synchronises the enabled terms of the dictionary with the user's account. */
 export class DictionarySync {
   readonly #services: SyncServices
-  /** Reason for the next run. Only a run for "focus" is skipped when the last one was recent. */
+  /** Reason for the next run. Only a run for "focus" is skipped when another has succeeded recently. */
   #reason: DictionarySyncReason = 'focus'
-  /** When the last run succeeded. `null` during a run, and after one that failed. */
+  /** Time at which the last run succeeded; `null` if it hasn't, or not yet. */
   #syncedAt: number | null = null
   readonly #ownChanges = new OwnChanges()
   #nextRun: NodeJS.Timeout | undefined
@@ -66,8 +66,8 @@ export class DictionarySync {
   }
 
   /**
-   * Deletes the terms from this computer when the user signs out: the next user must not get them. The
-   * account keeps them.
+   * Deletes the terms of a user who has signed out from this computer: the next user must not get them. The
+   * account keeps those that were synchronised.
    */
   async resetDictionaryForLogout(): Promise<void> {
     const { baseline, applySettings } = this.#services
@@ -132,8 +132,8 @@ export class DictionarySync {
   }
 
   /**
-   * Reads the terms that the computer and the account had in common last. If that isn't known, returns none,
-   * so that no term counts as deleted.
+   * Reads the terms that the computer and the account had in common last. If that isn't known, or
+   * the dictionary was damaged here, returns none, so that no term counts as deleted.
    */
   async #readBase(task: AccountTask, accountEmail: string): Promise<string[]> {
     const { settings, baseline } = this.#services
@@ -141,7 +141,7 @@ export class DictionarySync {
     const hasLostTerms = await settings.hasLostTerms()
     if (stored.accountEmail === accountEmail && !hasLostTerms) return stored.lastSyncedEntries
     task.throwIfOver()
-    // The terms of another user are still here, because their sign-out was interrupted: delete them.
+    // Delete terms that another user has left here, for example because the back end had ended their sign-in.
     if (stored.accountEmail && stored.accountEmail !== accountEmail) await this.resetDictionaryForLogout()
     task.throwIfOver()
     await baseline.write({ version: 1, accountEmail, lastSyncedEntries: [] })

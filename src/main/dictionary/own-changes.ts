@@ -4,8 +4,8 @@
 import { type Terms, termsByKey } from './term-merge'
 
 /**
- * After this time no other computer is still about to send an older list: an addition that is still in the
- * account needs no more watching.
+ * An addition that is still in the account after this time is no longer watched: another computer that had
+ * read an older list has most likely sent it by then.
  */
 export const SETTLED_MS = 10_000
 

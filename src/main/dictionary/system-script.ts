@@ -5,7 +5,7 @@ import { platformName } from '../base/platform'
 /** Most output that a script may have: enough for an address book of many thousand names. */
 const MAX_OUTPUT_BYTES = 32 * 1024 * 1024
 
-/** Throws on other systems: only macOS lets applications read contacts, dictionary and text replacements. */
+/** Throws on other systems: contacts, dictionary and text replacements are read only on macOS. */
 export function requireMacOs(platform = platformName()): void {
   if (platform !== 'macos') throw new Error('unsupported-platform')
 }

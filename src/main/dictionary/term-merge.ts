@@ -4,8 +4,9 @@ import { dictionaryTermKey } from '#shared/dictionary/terms'
 import type { UserDictionary } from '#shared/settings/schema'
 
 /**
- * Merges two lists of terms. What was added, deleted or respelled on either side since `base` is so in the
- * result. When both sides have added a term in different spellings, the remote one wins.
+ * Merges two lists of terms: applies what was added, deleted or respelled on either side since `base`. A
+ * deletion wins over a new spelling. Of two new spellings the local one wins, but the remote one if both
+ * sides have added the term.
  */
 export function mergeTermsThreeWay(base: string[], remote: string[], local: string[]): string[] {
   const [inBase, inLocal] = [base, local].map(termsByKey) as [Terms, Terms]

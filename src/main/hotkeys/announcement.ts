@@ -1,5 +1,5 @@
-// Some desktops ask the user before a program may receive a hotkey. They get all hotkeys at once, each with
-// its purpose, so that they ask only once.
+// Some desktops ask the user before a program may receive a hotkey. They are told the hotkeys in advance,
+// each with its purpose, so that they don't ask about every single one.
 import { ACTION_HOTKEY_SLOTS, type ActionHotkeySlot, actionHotkeyOf } from '#shared/hotkeys/action-hotkeys'
 import { translateUiText } from '#shared/i18n/translate'
 import type { AnnouncedHotkey } from '#shared/runtime/requests'
@@ -21,8 +21,8 @@ const ACTION_PURPOSES: Record<ActionHotkeySlot, string> = {
 }
 
 /**
- * Returns all hotkeys for the desktop. If two have the same key, only the first is included, as only that one
- * is registered.
+ * Returns the hotkeys for the desktop, without the additional accelerators of action hotkeys. If two have the
+ * same key, only the first is included, as only that one is registered.
  */
 export function hotkeysToAnnounce(settings: UserSettings, hasCapsule: boolean): AnnouncedHotkey[] {
   const language = resolveAppUiLocale(settings).resolved

@@ -4,8 +4,8 @@ export const CLICK_HOLD_THRESHOLD_MS = 300
 export type ReleaseResult = 'click' | 'hold' | 'not-pressed' | 'invalid-duration'
 
 /**
- * Tells clicks from holds. A hold is reported while the key is still down, so that its hint comes in time;
- * a click goes by the duration measured at the keyboard, which a busy main process cannot stretch.
+ * Tells clicks from holds. A hold is normally reported while the key is still down, so that its hint comes in
+ * time; a click goes by the duration measured at the keyboard, which a busy main process cannot stretch.
  */
 export class ClickHoldDetector {
   readonly #onClick: () => void

@@ -1,5 +1,5 @@
-// What the hotkeys do. A click on the dictation key starts a dictation, the next click stops it, and a click
-// while it is being stopped cancels it.
+// What the hotkeys do. A click on the dictation key starts a dictation, the next click stops it, and one more
+// cancels it, unless its text is already being inserted.
 import type { ActionHotkeySlot } from '#shared/hotkeys/action-hotkeys'
 import { clearShownSession } from '../base/developer-session'
 import { logUnlessSuperseded } from '../base/dictation'

@@ -17,11 +17,11 @@ import { hotkeyRequests } from './requests'
 interface HotkeyServices {
   runtime: RuntimeClient
   settings: Pick<SettingsStore, 'read'>
-  /** Called when the capsule's hotkey is pressed. If it is missing, that hotkey isn't registered. */
+  /** Called when the capsule's hotkey is clicked. If it is missing, that hotkey isn't registered. */
   toggleCapsuleByHotkey?(): void
 }
 
-/** Creates the feature for hotkeys, which work in whatever application has the focus. */
+/** Creates the feature for hotkeys, which also work while another application has the focus. */
 export function createHotkeys(services: HotkeyServices): {
   feature: Feature
   /** Registers the hotkeys that work at any time again, with the current settings. */

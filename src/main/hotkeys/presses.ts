@@ -1,5 +1,5 @@
-// Handles presses and releases of hotkeys, which the runtime program reports. A click triggers the hotkey,
-// holding the key only shows a hint.
+// Handles presses and releases of hotkeys, which the runtime program reports. Action hotkeys and Escape act
+// when they are pressed. The others act when they are clicked; holding them only shows a hint.
 import type { Unsubscribe } from '#desktop/contract'
 import type { ActionHotkeySlot } from '#shared/hotkeys/action-hotkeys'
 import { acceleratorLabel } from '#shared/hotkeys/labels'

@@ -34,7 +34,7 @@ export function hudPlacementRect(workArea: Rectangle, size: Size): Rectangle {
   }
 }
 
-/** True when the HUD shows only a notice without buttons. Clicks then go through it to the window below. */
+/** True when the HUD shows only a notice that lets clicks through to the window below it. */
 export function isHudNoticeOnly(): boolean {
   const { hudNotice, activeSession, pendingHudSession } = mainState
   return hudNotice !== null && hudNotice.presentation !== 'hud' && !activeSession && !pendingHudSession
@@ -64,7 +64,9 @@ export function resetHudPlacement(): void {
   placement = null
 }
 
-/** Moves the HUD to the display with the pointer; costs nothing when it stands there already. */
+/**
+ * Places the HUD on the display with the pointer. Does nothing if it is there already, unless `force` is set.
+ */
 export function placeHud({ size = hudTargetSize(), force = false } = {}): Display | null {
   const { hudWindow } = mainState
   if (!isWindowAlive(hudWindow)) return null
@@ -87,7 +89,7 @@ export function relayoutForDisplayChange(): void {
   }
 }
 
-/** Adapts size, position and outline of the HUD to its content. Without buttons, clicks go through it. */
+/** Adapts size, position and outline of the HUD to its content, and whether clicks go through it. */
 export function applyHudSize({ forcePosition = false } = {}): { display: Display | null; size: Size } {
   const { hudWindow } = mainState
   const size = hudTargetSize()
@@ -116,8 +118,8 @@ async function growOutline(window: AppWindow): Promise<void> {
 }
 
 /**
- * Makes the HUD follow the pointer to another display. No system has an event for that, so the position of
- * the pointer is polled while the HUD is visible.
+ * Makes the HUD follow the pointer to another display. The desktop layer has no event for that, so the
+ * position of the pointer is polled while the HUD is visible.
  */
 export function followHudDisplay(displayId: number | null): void {
   followedDisplayId = displayId

@@ -1,5 +1,6 @@
 // The window of the HUD: a small pill that never takes the focus from the application in which the user
-// writes. The window is created once, then hidden and shown again. If its page crashes, a new one is created.
+// writes. It is hidden rather than closed, and created anew only if it is lost, as when its page crashes, or
+// outdated.
 import type { AppWindow, Display, Size, WindowOptions } from '#desktop/contract'
 import type { SessionPlatform } from '#shared/dictation/records'
 import { HUD_SIZE, HUD_WIDE_SIZE } from '#shared/hud/layout'
@@ -37,9 +38,9 @@ export const HUD_HIDE_DELAY_MS = 700
 const PILL_COLOUR = '#1c1d20'
 
 /**
- * Style sheet by which only the pill is visible, whatever the page's own styles say. On Linux, where the
- * window is cut out around the pill, the page has a fixed width, which keeps the pill in the middle: at a
- * scale of 1.25 the browser takes the window to be wider than it is.
+ * Style sheet that makes the page transparent around the pill, whatever the page's own styles say. On Linux,
+ * where the window is cut out around the pill instead, the page has a fixed width, which keeps the pill in
+ * the middle: at a scale of 1.25 the browser takes the window to be wider than it is.
  */
 const pageStyle = (platform: SessionPlatform) => `
 html, body, #root, .hud-root {
@@ -118,8 +119,8 @@ function watchHudWindow(window: AppWindow, url: string): void {
 }
 
 /**
- * Shows the HUD, or updates it if it is already visible. Called for every snapshot, so the window moves only
- * if its content has changed.
+ * Shows the HUD, or updates it if it is already visible. Called for most snapshots, so the window moves only
+ * if its place or size has changed.
  */
 export function showHud(): void {
   cancelHudHide()

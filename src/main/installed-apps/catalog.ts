@@ -40,8 +40,8 @@ export class InstalledApps {
   }
 
   /**
-   * Resolves to the icon of an application as a data URL, or to `null` if there is none. After a failure the
-   * next call tries again.
+   * Resolves to the icon of an application as a data URL, or to `null` if it has none or loading it fails.
+   * The next call then tries again.
    */
   resolveInstalledAppIcon = async (identifier: string): Promise<string | null> => {
     const key = this.#platform === 'windows' ? identifier.trim().toLowerCase() : identifier.trim()

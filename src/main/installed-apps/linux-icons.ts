@@ -12,10 +12,10 @@ const SIZES = ['scalable', '64x64', '48x48', '96x96', '128x128', '256x256', '512
 /** Folders in which themes keep the icons of applications. Themes arrange them in one of these ways. */
 const PLACES = SIZES.flatMap(size => [`${size}/apps`, `apps/${size.split('x')[0]}`, `${size}/legacy`])
 
-/** Larger icons are not loaded: the page gets all icons together and keeps them in memory. */
+/** Larger icons are not loaded: the page keeps all icons in memory. */
 const MAX_BYTES = 1024 * 1024
 
-/** Reads an icon as a data URL. `null` if it is too large or has a format that a browser can't show. */
+/** Reads an icon as a data URL. `null` if the path is empty, or the file too large or neither PNG nor SVG. */
 export async function readLinuxIcon(file: string): Promise<string | null> {
   const [, type] = /\.(png|svg)$/.exec(file) ?? []
   if (!type) return null

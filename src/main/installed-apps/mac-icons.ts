@@ -18,7 +18,10 @@ interface Batch {
   written: Promise<Set<string>>
 }
 
-/** Loads the icons of macOS applications and stores them as files. A changed application gets a new icon. */
+/**
+ * Loads the icons of macOS applications. Those that the helper program draws are stored as files, and a
+ * changed application gets a new one.
+ */
 export class MacIcons {
   readonly #desktop: Pick<Desktop, 'app' | 'images'>
   #helper: string | undefined | null = null

@@ -10,7 +10,7 @@ const uninstallEntrySchema = z.object({
 })
 const shortcutSchema = z.object({ name: z.string().min(1), path: z.string() })
 
-/** Lists the programs that can be uninstalled and those in the Start menu, each executable file once. */
+/** Lists the programs that can be uninstalled and those in the Start menu, each executable's name once. */
 export async function listWindowsApplications(): Promise<CatalogEntry[]> {
   const [installed, shortcuts] = await Promise.all([readUninstallEntries(), readStartMenuShortcuts()])
   const candidates = [
@@ -82,8 +82,8 @@ const readUninstallEntries = () => readList(UNINSTALL_SCRIPT, uninstallEntrySche
 const readStartMenuShortcuts = () => readList(START_MENU_SCRIPT, shortcutSchema)
 
 /**
- * Runs a script and returns the list that it prints. PowerShell prints a list of one item as that item, and
- * an empty list as nothing.
+ * Runs a script and returns the list that it prints. A single item without a list around it counts as a list,
+ * and no output as an empty one, since PowerShell may print them so.
  */
 async function readList<Item>(script: string, schema: z.ZodType<Item>): Promise<Item[]> {
   try {

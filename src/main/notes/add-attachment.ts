@@ -43,7 +43,10 @@ export async function findRefusal(
   return stores.kind === 'database' ? null : 'sqlite-required'
 }
 
-/** Checks and copies the file, and only then stores its record: no record is ever without its file. */
+/**
+ * Checks and copies the file, and only then stores its record, so that a crash in between leaves no record
+ * without a file.
+ */
 export async function addAttachment(
   request: AddAttachmentRequest,
   keeping: AttachmentServices,

@@ -80,7 +80,10 @@ export function noteAttachmentFiles(userDataFolder: string, disk = { copyFile, w
       return target
     },
 
-    /** Deletes the attachment folder of a note. Returns false if there is none or it can't be deleted. */
+    /**
+     * Deletes the attachment folder of a note. Returns false in demo mode, and if there is none or it can't
+     * be deleted.
+     */
     removeNoteAttachmentsDir(sessionId: string): boolean {
       if (isDemoModeActive()) return false
       const folder = noteAttachmentDir(sessionId)

@@ -44,7 +44,10 @@ export async function pickMarkdownForImport(
   }
 }
 
-/** Real paths of the linked files inside the folder, each once. `baseDir` must be a real path, too. */
+/**
+ * Real paths of the linked files inside the folder that notes may have as attachments, each once. `baseDir`
+ * must be a real path, too.
+ */
 export async function resolveImportAssetPaths(baseDir: string, targets: string[]): Promise<string[]> {
   const found = new Set<string>()
   for (const target of targets) {

@@ -14,7 +14,7 @@ export interface TrashPurgeResult {
 export interface SteadyClock {
   /** Time of the first start after the clock has last jumped; 0 if it never has. */
   steadySince: number
-  /** Time of the last start before the clock jumped ahead; 0 if it jumped back. */
+  /** Time of the last start before the clock jumped ahead; 0 if it jumped back, or never. */
   beforeJump: number
 }
 

@@ -10,8 +10,8 @@ export interface UnusedAttachments {
 
 /**
  * Deletes attachments that were removed from the text of their note before this start of the application.
- * Undo can restore those that are removed from now on, so this runs before any page can change a note. The
- * times of removal aren't reliable enough to tell them apart, because clocks get corrected.
+ * Undo can restore those that are removed from now on, so this must be called before any page can change a
+ * note. The times of removal aren't reliable enough to tell them apart, because clocks get corrected.
  */
 export async function removeUnusedAttachments({ attachments, files }: UnusedAttachments): Promise<void> {
   if (isDemoModeActive()) return

@@ -22,13 +22,13 @@ type LossEvent = WireEvents['phone-mic-capture-lost']
 export interface PhoneCapture {
   readonly deviceId: string
   readonly deviceKind: PhoneMicDeviceKind
-  /** Id of the recording on the device; `null` while only the runtime program knows it. */
+  /** Id of the recording on the device; `null` until the runtime program has reported it. */
   captureId: string | null
   /** Id of the dictation, `null` until that exists. */
   sessionId: string | null
   /** True once a dictation is being started for this recording. */
   isStarting: boolean
-  /** The user's latest command for this recording. Nothing can take back a cancel. */
+  /** The latest command for this recording. A lost device counts as a cancel, which nothing can take back. */
   wish: 'record' | 'stop' | 'cancel'
   /** Phase that was last sent to the device. */
   lastPhase: PhonePhaseReport['phase'] | null
@@ -59,7 +59,7 @@ const LOSS_REASONS = ['disconnected', 'timeout', 'replaced', 'revoked', 'disable
 
 /**
  * Returns the notice for a recording that the device has stopped by itself: a call, for example, sends the
- * phone's application to the background. `null` when the user has stopped it.
+ * phone's application to the background. `null` when the user has cancelled it.
  */
 function stoppedNotice(
   { reason }: CancelEvent,
@@ -70,8 +70,8 @@ function stoppedNotice(
 
 /**
  * Ties a recording on a phone or watch to its dictation. Both the device and the desktop can start, stop and
- * cancel, and their messages may cross. So there is only one capture at a time, and after every `await` the
- * code checks whether it is still the current one.
+ * cancel, and their messages may cross. So there is only one capture at a time, and one that was replaced
+ * during an `await` starts and reports nothing any more.
  */
 export class CaptureBinding implements Omit<PhoneMicrophone, 'resolveDictationSource' | 'deviceKind'> {
   readonly #sessions: PhoneSessions
@@ -157,7 +157,7 @@ export class CaptureBinding implements Omit<PhoneMicrophone, 'resolveDictationSo
     return true
   }
 
-  /** Called when the desktop cancels the dictation, so that the device can't cancel it again. */
+  /** Called when the dictation is cancelled anywhere, so that the device can't cancel it again. */
   noteSessionCancelled(sessionId?: string): void {
     const capture = this.#capture
     if (capture && capture.sessionId === (sessionId ?? null)) capture.wish = 'cancel'

@@ -27,7 +27,7 @@ export interface PhoneMicControllerDeps {
   stateDir: string
   settings: Pick<SettingsStore, 'read'>
   desktopName(): Promise<string>
-  /** Asks the firewall to let phones in. Missing on systems where that isn't needed. */
+  /** Adds the firewall rule that lets phones in, if it is missing. Only set on Windows. */
   ensureLanAccess?(): Promise<boolean>
   /**
    * Called when a paired device couldn't be stored: the user must know, since the phone says it is paired.
@@ -45,7 +45,10 @@ export class PhoneMicController {
   /** Contents of the device store, as last read or written. */
   #stored: PhoneMicStore | null = null
   #isEnabled = false
-  /** Whether the firewall lets phones in. The user is asked once, and again only on request. */
+  /**
+   * Whether the firewall lets phones in. Checked once, and again only with `checkLanAccess`, since the check
+   * may ask the user.
+   */
   #lanAccess: { isAllowed?: boolean } = {}
   readonly #sync = singleFlight(() => this.#syncOnce())
 
@@ -120,7 +123,7 @@ export class PhoneMicController {
     const hasComeOrGone = this.live.mark(deviceId, { kind, connected, available })
     broadcast()
     if (!hasComeOrGone || !this.#find(deviceId)) return
-    // Ignore a failure: only the time when the device was last seen is stored, and nothing depends on that.
+    // Ignore a failure: only the time when the device was last seen is stored, which is just displayed.
     this.#stored = await this.#deps.store.touchDevice(deviceId).catch(() => this.#stored)
     broadcast()
   }

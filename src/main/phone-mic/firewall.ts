@@ -38,7 +38,10 @@ async function hasFirewallRule(programPath: string, run: RunTool): Promise<boole
   return firewallRuleMatches(output, PHONE_MIC_FIREWALL_RULE, programPath)
 }
 
-/** Builds the command that adds the rule. `null` for a path with special characters of the command line. */
+/**
+ * Builds the command that adds the rule. `null` if the path is empty or has characters that aren't safe in
+ * quotes.
+ */
 function buildFirewallRuleCommand(programPath: string): string | null {
   if (!programPath || /["%\r\n]/.test(programPath)) return null
   const rule = `name="${PHONE_MIC_FIREWALL_RULE}"`

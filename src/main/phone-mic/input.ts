@@ -18,8 +18,8 @@ export interface InputChoice {
 }
 
 /**
- * Chooses the microphone for a dictation. If the user has chosen a phone or a watch, no other microphone
- * replaces it. With "auto", any that is available can be used.
+ * Chooses the microphone for a dictation. If the user has chosen phones or watches, no other kind replaces
+ * them. With "auto", any that is available can be used.
  */
 export function resolveDictationInput(choice: InputChoice): DictationSource {
   const { settings, devices, pairedKinds, hasLocalInput } = choice

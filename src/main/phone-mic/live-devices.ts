@@ -42,7 +42,7 @@ export class LiveDevices {
     this.#entries.clear()
   }
 
-  /** Stores the state of a device. Returns true when the device has connected or disconnected. */
+  /** Stores the state of a device. Returns true when the device is new, or has connected or disconnected. */
   mark(deviceId: string, change: Pick<LiveDevice, 'connected' | 'available'> & Partial<LiveDevice>): boolean {
     const before = this.#entries.get(deviceId)
     const hasCome = change.connected && !before?.connected

@@ -20,7 +20,7 @@ export function phoneSessionPhase(state: DictationSession['state']): PhonePhaseR
   return REPORTS[state]
 }
 
-/** Whether the dictation has ended for the device, which then turns off its microphone. */
+/** Whether the dictation has ended for the device, which then sends no more sound. */
 export function isTerminalPhonePhase(phase: PhonePhaseReport['phase']): boolean {
   return phase === 'done' || phase === 'cancelled' || phase === 'error'
 }

@@ -1,4 +1,4 @@
-// Phrases: texts that the user needs again and again, each with a short input code that finds it.
+// Phrases: texts that the user needs again and again, and can find by a short input code.
 import { EVENT_CHANNELS } from '#shared/ipc/channels'
 import { AccountTasks } from '../backend/account-tasks'
 import type { Feature } from '../base/feature'

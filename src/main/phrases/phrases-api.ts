@@ -50,7 +50,7 @@ export class PhrasesRequestError extends Error {
   override readonly name = 'PhrasesRequestError'
 
   constructor(
-    /** The back end's error. Its `httpStatus` is 0 when there was no answer. */
+    /** The back end's error. Its `httpStatus` is 0 when there was no usable answer. */
     readonly failure: BackendError,
     cause?: unknown,
   ) {

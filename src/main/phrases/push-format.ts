@@ -2,7 +2,7 @@
 import { MAX_PHRASE_OPS_PER_BATCH, type PendingPhraseOperation } from '#shared/phrases/records'
 
 const LARGEST_BATCH_BYTES = 1_500_000
-/** Size of a request without its operations. */
+/** Size of a request without its operations, rounded up. */
 const ENVELOPE_BYTES = 24
 
 export function toPhraseWireOp(operation: PendingPhraseOperation) {

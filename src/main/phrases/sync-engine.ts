@@ -20,7 +20,7 @@ export type SyncReason =
 interface SyncServices {
   store: PhrasesRepository
   tasks: AccountTasks
-  /** Called whenever the phrases or the state of their synchronisation change. */
+  /** Called when the phrases or the state of their synchronisation change. */
   changed(snapshot: PhrasesSnapshot): void
 }
 
@@ -76,8 +76,8 @@ export class PhrasesSyncEngine {
   }
 
   /**
-   * Called when demo mode begins or ends: the store then holds other phrases. When it ends, sends the edits
-   * that were pending when it began.
+   * Called when demo mode begins, ends or changes its language: the store then holds other phrases. When it
+   * ends, sends the edits that were pending when it began.
    */
   startAnew(): void {
     this.stop()

@@ -5,8 +5,8 @@ import { CLOUD_LIMIT, type PhrasesApi, PhrasesRequestError, type PushAnswer } fr
 import { packPhraseBatches } from './push-format'
 
 /**
- * Most pages of changes that one run fetches. A back end that always announces more must not block the next
- * synchronisation for ever.
+ * Most pages of changes that are fetched in a row. A back end that always announces more must not block the
+ * next synchronisation for ever.
  */
 const MAX_PULL_PAGES = 500
 const MAX_PUSH_PASSES = 3

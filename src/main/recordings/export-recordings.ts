@@ -17,9 +17,9 @@ interface ExportOptions {
 }
 
 /**
- * Copies recordings into a folder that the user picks, and names them by their time. If one can't be copied,
- * the others still are, and then this throws: a user who believes that all were copied might delete the
- * originals.
+ * Copies recordings into a folder that the user picks, and names them by their time, if that is known. If one
+ * can't be copied, the others still are, and then this throws: a user who believes that all were copied might
+ * delete the originals.
  */
 export async function exportRecordings(
   sessionIds: string[],

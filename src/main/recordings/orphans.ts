@@ -19,7 +19,7 @@ export interface RecordingOwners {
   areComplete(): boolean
 }
 
-/** The recordings that belong to no note and no history entry. */
+/** The recordings that belong to no note, no history entry and not to the running dictation. */
 export async function findOrphans(
   recordings: RecordingIndexEntry[],
   { notes, history, areComplete }: RecordingOwners,

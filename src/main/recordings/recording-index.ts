@@ -22,7 +22,7 @@ export class RecordingIndex {
     this.#folders = folders
   }
 
-  /** Reads all files in the folders of the history and the notes. */
+  /** Lists the recordings in the folders of the history and the notes. */
   readonly scan = singleFlight(async (): Promise<RecordingIndexEntry[]> => {
     const paths = await Promise.all(Object.values(this.#folders).map(listRecordings))
     const files = await readFileStatuses(paths.flat())

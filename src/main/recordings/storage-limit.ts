@@ -10,7 +10,7 @@ import { deleteFile } from './files'
 import { type RecordingIndex, type RecordingIndexEntry, totalSize } from './recording-index'
 
 const BYTES_PER_MB = 1024 * 1024
-/** Share of the limit that stays in use after a deletion, so that not every dictation causes another one. */
+/** After a deletion at most this share of the limit is in use, so that not every dictation causes another. */
 const SHARE_KEPT = 0.9
 
 export interface StorageLimitOptions {
@@ -39,7 +39,7 @@ export function storageLimit({ index, readLimitMB, notes, history }: StorageLimi
     if (isChanged) await broadcastSnapshot()
   })
 
-  /** Deletes the oldest recordings. Returns true if an entry or a note has lost its recording. */
+  /** Deletes the oldest recordings. Returns true if any was deleted. */
   async function deleteOldest(
     recordings: RecordingIndexEntry[],
     bytesToFree: number,
@@ -63,7 +63,10 @@ export function storageLimit({ index, readLimitMB, notes, history }: StorageLimi
     return isChanged
   }
 
-  /** Enforces the storage limit. Only the files of `sessionId` are read again; without an id, all are. */
+  /**
+   * Enforces the storage limit. `sessionId` names the session whose files have changed; without it, the files
+   * of all sessions are read again.
+   */
   return async function enforceStorageLimit(sessionId?: string): Promise<void> {
     if (sessionId === undefined) index.markOutdated()
     else index.forget(sessionId)

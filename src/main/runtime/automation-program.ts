@@ -13,8 +13,8 @@ const DEVICES: AudioDevice[] = [{ id: 'default', name: 'E2E Default Input', isDe
 let nextSession = 1
 
 /**
- * Replaces the runtime program in the automation mode. It starts no process, and commands that it doesn't
- * know fail.
+ * Replaces the runtime program in the automation mode. It starts no process. Commands that it doesn't know
+ * fail, unless they are about a session.
  */
 export class AutomationProgram implements RuntimeProgram {
   readonly executable = process.execPath

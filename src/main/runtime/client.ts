@@ -40,7 +40,7 @@ const NO_LIMIT = null
  * For requests whose answer itself says whether they were refused: an HTTP error status doesn't throw then.
  */
 const ALSO_REFUSED = { isAnswerWhenRefused: true }
-/** If the start of a recording has been hanging for this long, the next one restarts the runtime program. */
+/** If a recording's start still hangs this long after its timeout, the next restarts the runtime program. */
 const STALLED_START_LIMIT_MS = 30_000
 
 export interface RuntimeSnapshot {
@@ -158,7 +158,7 @@ export class RuntimeClient extends RuntimeEvents {
     return this.#ask('POST /sessions/:id/release-capture', undefined, { sessionId })
   }
 
-  /** Stops a session. Resolves when its text has arrived or certainly won't come. */
+  /** Stops a session. Resolves when its text has arrived, and rejects when that certainly won't come. */
   stopSession(sessionId: string, { appContext, ...options }: StopOptions) {
     const request = { ...options, app_context: appContext }
     return this.#ask('POST /sessions/:id/stop', request, { sessionId, timeout: NO_LIMIT })
@@ -170,7 +170,7 @@ export class RuntimeClient extends RuntimeEvents {
 
   /**
    * Returns the current sound levels, which are polled many times a second. They are 0 when nothing is
-   * recorded or the answer takes too long.
+   * recorded, and when the request fails or takes too long.
    */
   async getAudioLevels(sessionId: string): Promise<AudioLevels> {
     const silence = { levels: new Array<number>(16).fill(0), peak: 0 }
@@ -221,7 +221,8 @@ export class RuntimeClient extends RuntimeEvents {
   }
 
   /**
-   * Returns the window in which the user worked before they switched to one of the application's own windows.
+   * Returns the focused window. If there is none, or it is one of the application's own, returns the last
+   * other one.
    */
   getOutsideTarget(): Promise<InsertTargetState | null> {
     return this.#ask('GET /targets/outside')

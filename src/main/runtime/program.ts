@@ -14,8 +14,8 @@ export interface RuntimeAnswer {
 }
 
 /**
- * What the client needs of the runtime program. There is the real program, and a fake for the automation
- * mode.
+ * What the client needs of the runtime program. There is the real program, and fakes for the automation mode
+ * and for tests.
  */
 export interface RuntimeProgram {
   /** True while the runtime program accepts commands. */

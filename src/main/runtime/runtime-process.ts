@@ -16,7 +16,7 @@ const SHUTTING_DOWN = 'Runtime shutting down'
  */
 const DIAGNOSTICS_PREFIX = '[nuv-runtime]'
 
-/** Keeps one runtime program running, and emits the events that it prints. */
+/** Starts and ends the runtime program, and emits the events that it prints. */
 export class RuntimeProcess implements RuntimeProgram {
   readonly #setup: RuntimeSetup
   readonly #events: RuntimeEvents
@@ -165,7 +165,7 @@ export class RuntimeProcess implements RuntimeProgram {
   }
 
   /**
-   * Separates the current process from this object: its output is ignored from now on, and a start that is
+   * Separates the current process from this object: its events are ignored from now on, and a start that is
    * still being prepared will fail.
    */
   #leaveRun(): RuntimeRun | null {

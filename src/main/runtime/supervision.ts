@@ -12,7 +12,7 @@ const RECOVERED_MS = 60_000
 
 /**
  * Restarts the runtime program when it has exited by itself. The delay grows with each crash, and after five
- * restarts it gives up. `lost` is called for each exit, before the restart.
+ * restarts it gives up. `lost` is called for each such exit, unless the application is quitting.
  */
 export function superviseRuntime(
   runtime: Pick<RuntimeClient, 'on' | 'start'>,

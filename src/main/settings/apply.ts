@@ -1,5 +1,5 @@
-// Every change of the settings goes through here, one after another: it is stored, then applied to the
-// running application, then sent to the pages.
+// Changes the settings, one request after another: each change is stored, then applied to the running
+// application, then sent to the pages.
 import { Mutex } from 'async-mutex'
 import type { Application, Theme } from '#desktop/contract'
 import type { ResolvedUiLanguage } from '#shared/i18n/translate'
@@ -79,7 +79,10 @@ function setLoginItem(app: SettingsEffects['app'], openAtLogin: boolean): void {
   }
 }
 
-/** Merges the draft of a page into the stored settings. `base` holds those that the draft started from. */
+/**
+ * Merges the draft of a page into the stored settings. `base` holds those that the draft started from;
+ * without it, the draft replaces all.
+ */
 export function reconcileDraftSave(
   draft: UserSettings,
   base: UserSettings | null | undefined,

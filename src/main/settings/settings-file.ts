@@ -1,5 +1,5 @@
-// Content of the settings file: the settings, and the names of those in GUARDED_SETTINGS that only have their
-// default because the stored value was lost or damaged.
+// Content of the settings file: the settings, and the names of those in GUARDED_SETTINGS whose stored value
+// was lost or damaged.
 import { z } from 'zod'
 import { cleanStoredDictionary } from '#shared/settings/legacy'
 import { type UserSettings, userSettingsSchema } from '#shared/settings/schema'
@@ -48,7 +48,7 @@ interface Faults {
   items?: Faults[]
 }
 
-/** Removes the invalid parts of a value. Returns undefined if nothing of it can be kept. */
+/** Removes the invalid parts of a value. Returns undefined if it is invalid as a whole. */
 function withoutFaults(value: unknown, faults: Faults | undefined): unknown {
   if (!faults) return value
   if (faults.errors.length > 0) return undefined

@@ -5,7 +5,7 @@ import { PDF_STYLE } from './pdf-style'
 /** Time until a note is printed without the pictures that haven't loaded from the web. */
 const PICTURES_PATIENCE_MS = 20_000
 
-/** Allows the pictures of a note. Scripts and all other content that came with the note are blocked. */
+/** Allows a note's pictures and inline styles. Scripts and everything else that it could load are blocked. */
 const POLICY = `default-src 'none'; style-src 'unsafe-inline'; img-src http: https: nuv-note-attachment:; base-uri 'none'; form-action 'none'`
 
 export interface PrintedNote {
