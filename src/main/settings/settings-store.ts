@@ -39,8 +39,8 @@ type SettingsChange = (
 ) => UserSettings | null | undefined | Promise<UserSettings | null | undefined>
 
 /**
- * The user's settings. Callers get copies. A change takes effect before it is written, so reading the
- * settings, with which each dictation starts, never waits for a busy disk.
+ * The user's settings. Callers get copies. A change takes effect before it is written: reading the settings,
+ * with which each dictation starts, doesn't wait until a busy disk has stored it.
  */
 export class SettingsStore {
   readonly #file: JsonFileStore<SettingsFile>
@@ -49,9 +49,12 @@ export class SettingsStore {
   readonly #hasVanished: () => boolean
   readonly #lock = new Mutex()
   #cached: UserSettings | null = null
-  /** The settings as last written. They are restored when a change can't be written. */
+  /** The settings as loaded or last written. They are restored when a change can't be written. */
   #stored: { settings: UserSettings; lost: GuardedSetting[] } | null = null
-  /** Settings that were damaged at this or an earlier start, and that the user hasn't changed since. */
+  /**
+   * Settings whose stored value was lost or damaged, at this or an earlier start. One is removed when the
+   * user changes it, `dictionary` only by `acceptDictionary`.
+   */
   #lost: GuardedSetting[] = []
   /** Settings of demo mode, which are never written to the file; `null` outside demo mode. */
   #overlay: UserSettings | null = null
@@ -81,7 +84,7 @@ export class SettingsStore {
     return this.#lost.includes(key) ? null : value
   }
 
-  /** Whether the dictionary was damaged, so that terms may be missing that the user never deleted. */
+  /** Whether the dictionary was lost or damaged, so that terms may be missing that the user never deleted. */
   async hasLostTerms(): Promise<boolean> {
     await this.read()
     return this.#lost.includes('dictionary')

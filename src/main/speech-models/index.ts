@@ -78,7 +78,10 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
     inBackground(follow())
   }
 
-  /** Downloads the models for the chosen language and for dictations that are waiting for their text. */
+  /**
+   * Downloads the models for the chosen language and for dictations that are waiting for their text, as far
+   * as `mayDownload` allows it.
+   */
   async function fetchWanted(): Promise<void> {
     const { speechLanguage } = await settings.read()
     for (const language of [speechLanguage, ...(await lateTexts.languages())]) {

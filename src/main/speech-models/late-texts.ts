@@ -16,7 +16,7 @@ const NOTICE_MS = 4_000
 
 export interface LateTextServices {
   history: Pick<HistoryStore, 'list' | 'append'>
-  /** The text of a recorded dictation; empty when nobody spoke. */
+  /** Transcribes a recorded dictation. The text of a silent or unreadable recording is empty. */
   understand(sessionId: string, language: SpeechLanguage): Promise<string>
 }
 
@@ -39,8 +39,8 @@ export class LateTexts {
   }
 
   /**
-   * Transcribes the waiting dictations whose language is understood now. If one fails, its entry stays as it
-   * is, and the next call tries again.
+   * Transcribes the waiting dictations whose language is understood now. After an error, a dictation's entry
+   * stays as it is, and the next call tries again.
    */
   readonly bring = singleFlight(async (isUnderstood: (language: SpeechLanguage) => boolean) => {
     const waiting = (await this.#services.history.list()).filter(

@@ -4,7 +4,10 @@ import { NotSignedInError } from '../backend/authorized-client'
 import { readEventStream } from '../backend/event-stream'
 import { singleFlight } from '../base/single-flight'
 
-/** The states of all speech models. `null` if the service needs none, or if no user is signed in. */
+/**
+ * The states of all speech models. `null` while they aren't known, if the service needs none, or if no user
+ * is signed in.
+ */
 export type ModelStates = SpeechModels | null
 
 export const isDownloading = (model: SpeechModel | null) =>
@@ -13,7 +16,10 @@ export const isDownloading = (model: SpeechModel | null) =>
 const countReady = (states: ModelStates) =>
   Object.values(states?.languages ?? {}).filter(({ state }) => state === 'ready').length
 
-/** Receives the states of the back end's speech models while at least one of them is being downloaded. */
+/**
+ * Receives the states of the back end's speech models, and their changes while at least one of them is being
+ * downloaded.
+ */
 export class ModelStateFeed {
   readonly #client: Pick<AuthorizedClient, 'request'>
   readonly #changed: (states: ModelStates) => void

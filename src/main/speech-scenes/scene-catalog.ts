@@ -35,7 +35,10 @@ export class SceneCatalog {
     )
   }
 
-  /** Loads the catalogue. `null` when no user is signed in, or when the back end offers no scenes. */
+  /**
+   * Loads the catalogue. `null` when no user is signed in, when the back end offers no scenes, or when it
+   * fails and no catalogue is cached.
+   */
   readonly load = singleFlight(async (): Promise<AsrSceneCatalog | null> => {
     const task = await this.#tasks.begin()
     if (!task) return isDemoModeActive() ? this.readCached() : null

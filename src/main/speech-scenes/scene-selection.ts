@@ -77,7 +77,10 @@ export class SceneSelection {
     }
   }
 
-  /** Replaces the chosen scene in the settings, unless the user has chosen another one meanwhile. */
+  /**
+   * Replaces the chosen scene in the settings, unless the user has chosen another one or signed out
+   * meanwhile.
+   */
   async #replace(refused: string | null, sceneId: string | null, task: AccountTask): Promise<void> {
     let isReplaced = false
     await this.#services.settings.update(stored => {
@@ -96,9 +99,9 @@ async function fetchPreferences(task: AccountTask): Promise<AsrScenePrefs> {
 }
 
 /**
- * The change by which the account learns of the chosen scene, which also becomes a favourite. `null` when the
- * account is up to date, or when its list of favourites is full: then the choice applies only on this
- * computer.
+ * The change by which the account learns of the chosen scene. Any scene but the default also becomes a
+ * favourite. `null` when the account is up to date, or when its list of favourites has no room for the scene:
+ * then the choice applies only on this computer.
  */
 export function sceneSelectionPatch(
   selected: string,

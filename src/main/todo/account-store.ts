@@ -25,8 +25,8 @@ export interface HelpDoAccountRow {
 }
 
 /**
- * Stores for each owner of to-dos how far the service's changes have been read, and the one sentence that the
- * service is turning into to-dos.
+ * Stores for each owner of to-dos how far the service's changes have been read, and the last sentence if the
+ * service hasn't turned it into to-dos yet.
  */
 export class HelpDoAccountStore {
   constructor(private readonly resolveDb: DatabaseResolver) {}

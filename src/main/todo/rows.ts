@@ -10,7 +10,10 @@ export type HelpDoWriteState =
   | { phase: 'update' | 'delete'; base: HelpDoTodo }
   /** The user deleted the to-do before the service confirmed its creation. */
   | { phase: 'delete_unconfirmed' }
-  /** The user's edits can't be merged with the service's copy: both are kept until the user chooses. */
+  /**
+   * The user's edits or deletion can't be merged with the service's copy: both are kept until the user
+   * chooses.
+   */
   | { phase: 'conflict'; intent: HelpDoConflict['intent']; remote: HelpDoRemote; edits: TodoEdits }
 
 /** `lastShown` is the time of the last reminder that was shown: it isn't shown again for the same time. */
@@ -44,7 +47,10 @@ export type HelpDoUploadRequest = { ticket: string } & (HelpDoPendingUpload | He
 
 export type HelpDoUploadState =
   | { phase: 'idle' }
-  /** The request may have reached the service: it is repeated unchanged until it is answered. */
+  /**
+   * The request may have reached the service, so it is repeated unchanged until it is answered. Only the
+   * creation of a to-do that the user has deleted meanwhile is replaced by its cancellation.
+   */
   | { phase: 'awaiting_ack'; request: HelpDoUploadRequest }
 
 export interface HelpDoTodoRow {

@@ -12,7 +12,7 @@ import {
 
 const INITIAL_REMINDER: HelpDoReminderState = { phase: 'disabled', lastShown: null }
 
-/** The to-dos of all owners in the database. Every change of a to-do goes through `store`. */
+/** The to-dos of all owners in the database. Only `store` creates to-dos and changes their content. */
 export class StoredTodos {
   readonly accounts: HelpDoAccountStore
 

@@ -25,8 +25,8 @@ const SYNCED = { phase: 'synced' } as const
  */
 export class TodoSync extends StoredTodos {
   /**
-   * Returns the request to send for a to-do: the same one again while it isn't answered, `null` when nothing
-   * has to be sent.
+   * Returns the request to send for a to-do, `null` when nothing has to be sent. An unanswered request is
+   * returned again, but an unanswered creation is cancelled when the user has deleted the to-do.
    */
   claimUpload(owner: string, id: string): HelpDoUploadRequest | null {
     return this.inTransaction(() => {
@@ -116,8 +116,8 @@ export class TodoSync extends StoredTodos {
   }
 
   /**
-   * Called when the service refuses a request for good. Returns "revised" when there is something newer to
-   * send.
+   * Called when the service refuses a request for good. Returns "revised" when there may be something newer
+   * to send.
    */
   rejectUpload(owner: string, request: HelpDoUploadRequest): 'revised' | 'unchanged' {
     const row = this.awaiting(owner, request)
@@ -129,7 +129,10 @@ export class TodoSync extends StoredTodos {
     return isSame ? 'unchanged' : 'revised'
   }
 
-  /** Stores changes from the service, and the position at which the next page of them begins. */
+  /**
+   * Stores changes from the service, and the position at which the next page of them begins. Skips to-dos
+   * with pending edits: the answer to their upload brings the change.
+   */
   applyPage(owner: string, todos: HelpDoTodo[], cursor: number): void {
     this.inTransaction(() => {
       for (const todo of todos) this.applyChange(owner, todo)

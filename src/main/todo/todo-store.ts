@@ -195,7 +195,7 @@ function edited(todo: HelpDoTodo, command: EditCommand): HelpDoTodo {
   return withTodoState({ ...todo, ...changes, updated_at }, state)
 }
 
-/** Returns the current time, or a later one if the clock was set back: each edit is newer than the last. */
+/** Returns the current time, or one right after `previous` if the clock was set back or hasn't advanced. */
 function timeAfter(previous: string): string {
   const time = Math.max(Date.now(), Date.parse(previous) + 1)
   return new Date(Math.min(time, Date.parse(LATEST_REMINDER))).toISOString()

@@ -13,7 +13,10 @@ const db = openInMemoryDatabase()
 afterAll(() => db.close())
 const store = new HelpDoTodoStore(() => db)
 
-/** Simulates the service, which accepts only changes to its current copy, and each request only once. */
+/**
+ * Simulates the service, which accepts only changes to its current copy, and carries out each request only
+ * once.
+ */
 class Service {
   readonly todos = new Map<string, HelpDoTodo>()
   readonly late: HelpDoUploadRequest[] = []
@@ -156,8 +159,8 @@ function run(steps: Step[]) {
 }
 
 /**
- * Synchronises until nothing is pending, over a network that works, and keeps the local version in every
- * conflict. Returns the number of conflicts.
+ * Synchronises both computers over a network that works, often enough that nothing should stay pending, and
+ * keeps the local version in every conflict. Returns the number of conflicts.
  */
 function settle(computers: readonly Computer[]) {
   let questions = 0

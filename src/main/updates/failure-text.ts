@@ -8,7 +8,7 @@ const REFUSALS: Record<UpdateRefusal, string> = {
   'failed-before': '新版本没能在这台电脑上启动。',
 }
 
-/** Returns the message for a failed check or download. Pages translate it. */
+/** Returns the message for a failed check, download or installation, before translation. */
 export function failureText(error: unknown, fallback: string): string {
   if (!(error instanceof Error)) return fallback
   const { name, message, code } = error as NodeJS.ErrnoException

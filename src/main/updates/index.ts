@@ -11,7 +11,10 @@ import { VersionPolicy } from './version-policy'
 interface UpdatesOptions {
   desktop: Pick<Desktop, 'app' | 'outside' | 'updates'>
   readDeviceId: () => Promise<string>
-  /** Prepares the application for the restart into an update, or lets it continue when that failed. */
+  /**
+   * Prepares the application for the restart into an update, and restarts it when the installation has
+   * failed.
+   */
   quit: {
     prepareUpdateInstall(): Promise<void>
     recoverFromFailedInstall(reason: string): Promise<void>

@@ -24,7 +24,7 @@ export function takeReplacedVersion(app: App): string {
   }
 }
 
-/** Errors are only logged: without the file the user just isn't told what is new in a release. */
+/** Errors are only logged: at worst, the user isn't told what is new in a release, or more than once. */
 function write(app: App, content: { pendingVersion?: string }): void {
   try {
     mkdirSync(path.dirname(fileOf(app)), { recursive: true })

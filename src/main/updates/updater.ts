@@ -66,7 +66,10 @@ export class Updater {
     this.#state = state
   }
 
-  /** Detects the first start after an update, and watches for versions that the system installs. */
+  /**
+   * Detects the first start after an update, and watches whether the system's package manager replaces or
+   * removes the application.
+   */
   async start(): Promise<void> {
     const { app, updates, fetchReleaseNote } = this.#options
     this.#stopWatching = updates.onReplaced(version => {
@@ -120,7 +123,7 @@ export class Updater {
     if (!this.#holdsUpdate) this.#update({ state: 'error', error })
   }
 
-  /** Looks for an update. Resolves before the download that may follow. */
+  /** Looks for an update. Doesn't wait for the download that may follow. */
   async check({ background = false, isAskedFor = false } = {}): Promise<void> {
     if (this.#holdsUpdate) {
       this.#update({ backgroundDownload: background && this.#state.backgroundDownload })
@@ -159,8 +162,8 @@ export class Updater {
   }
 
   /**
-   * Called when the user has closed the news of this version. An update that is downloading, downloaded or
-   * required stays as it is.
+   * Called when the user has closed the news of this version. A running check, and an update that is
+   * downloading, downloaded or required, stay as they are.
    */
   dismiss(): void {
     if (this.#holdsUpdate || this.#state.state === 'checking' || this.#state.updateRequired) {

@@ -21,7 +21,7 @@ const SnapshotContext = createContext<SnapshotStore | null>(null)
 export const SnapshotProvider = SnapshotContext.Provider
 
 interface SnapshotGateProps {
-  /** The error that is shown if the first snapshot can't be loaded. */
+  /** The error that is shown if the first snapshot can't be loaded for an unknown reason. */
   failureText: string
   /** Called with each snapshot before components get it. Returns false if the snapshot must not be shown. */
   applySnapshot?: (snapshot: AppSnapshot) => boolean

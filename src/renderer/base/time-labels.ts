@@ -1,4 +1,4 @@
-// Formats dates and times in the same way for all lists, so that rows of different screens can be compared.
+// Formats times of day and dates for the rows of lists, such as notes and history.
 
 /** Formats a time of day on the 24-hour clock, in every language. An unknown time (0) gives an empty text. */
 export function formatTimeOfDay(time: number, precision: 'minutes' | 'seconds' = 'minutes'): string {

@@ -8,7 +8,7 @@ interface CapsuleAttachmentTileProps {
   attachment: NoteAttachment
 }
 
-/** An attached picture, or the extension of any other file. */
+/** An attached picture, or the extension of a file that can't be shown as one. */
 export function CapsuleAttachmentTile({ sessionId, attachment }: CapsuleAttachmentTileProps) {
   const { kind, fileName } = attachment
   const [hasFailed, setFailed] = useState(false)

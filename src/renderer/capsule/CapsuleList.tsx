@@ -7,7 +7,7 @@ import { ListEnd } from '../widgets/ListEnd'
 import { CapsulePill } from './CapsulePill'
 import type { useNoteDrag } from './note-drag'
 
-/** Number of notes rendered at first and at each scroll to the end. No screen has room for so many. */
+/** Number of notes rendered at first and at each scroll to the end. Most screens have room for fewer. */
 const NOTES_PER_PAGE = 50
 
 interface CapsuleListProps {

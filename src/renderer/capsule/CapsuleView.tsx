@@ -22,7 +22,7 @@ function placeOfDraggedNote(): Rectangle | undefined {
   return place && { x: place.x, y: place.y, width: place.width, height: place.height }
 }
 
-/** The capsule: a panel at the screen's edge with the latest notes, to insert into another application. */
+/** The capsule: a panel at the screen's edge with the user's notes, to insert into another application. */
 export function CapsuleView({ snapshot }: { snapshot: CapsuleWindowSnapshot }) {
   const api = useDesktopApi()
   const { t } = useI18n()

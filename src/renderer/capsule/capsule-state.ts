@@ -25,7 +25,10 @@ export async function copyNote(note: NoteEntry): Promise<boolean> {
   }
 }
 
-/** The note above or below the selected one, for the arrow keys. Without a selection it is the first note. */
+/**
+ * The note above or below the selected one, for the arrow keys. At the end of the list it is the selected
+ * note itself; without a selection it is the first one.
+ */
 export function neighbourOf(
   notes: NoteEntry[],
   selectedId: string | null,
@@ -47,7 +50,7 @@ export function capsuleNoteTimeLabel(
     : formatDay(time.getTime(), locale, 'short', now.getTime())
 }
 
-/** The file's extension, shown instead of a preview. */
+/** The beginning of the file's extension, or "FILE" if it has none, shown instead of a preview. */
 export function attachmentExtensionLabel(fileName: string): string {
   return (
     fileName

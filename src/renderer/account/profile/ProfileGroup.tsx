@@ -115,7 +115,10 @@ function NameField({ draft, onChange, onCancel, onLeave }: NameFieldProps) {
   )
 }
 
-/** Asks before the sign-out, and tells the user that notes and history stay on this computer. */
+/**
+ * Asks before the sign-out, except in demo mode, and tells the user that notes and history stay on this
+ * computer.
+ */
 function SignOutButton() {
   const { t } = useI18n()
   const api = useDesktopApi()

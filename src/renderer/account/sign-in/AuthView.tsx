@@ -42,7 +42,7 @@ export function AuthView({ stage }: { stage?: ReactNode }) {
   })
 
   const isBusy = state.request !== null
-  // Fields are disabled during a request and lose the focus. Focus them again, so that the user can correct a
+  // Fields are disabled during a request and lose the focus. Focus one again, so that the user can correct a
   // refused password at once.
   useEffect(() => {
     if (isBusy) return

@@ -21,7 +21,10 @@ export interface AuthViewState {
   /** Whether the running request waits for the user to pass the safety check. */
   isInSafetyCheck: boolean
   error: AuthMessage | null
-  /** Failed requests in a row. The more there are, the longer the user has to wait before the next one. */
+  /**
+   * Failed attempts in a row to sign in, sign up or reset the password. The more there are, the longer the
+   * user has to wait before the next one.
+   */
   failures: number
   waitSeconds: number
   resendSeconds: number

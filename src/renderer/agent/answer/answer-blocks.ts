@@ -2,13 +2,15 @@ import { createMarkdownRenderer, escapeHtml } from '#shared/notes/markdown-rende
 import { isSafeExternalLink } from '#shared/notes/note-html'
 
 const renderer = createMarkdownRenderer({ linkify: true })
-// Names without "https://" don't become links: a file such as "README.md" would look like a web site.
+// Names without a scheme such as "https://" don't become links: a file such as "README.md" would look like a
+// web site.
 renderer.linkify.set({ fuzzyLink: false })
 // No headings by underlining: the "-" of an arriving list would turn the line above it into a heading.
 renderer.disable('lheading')
 
-// A picture becomes a link, which loads nothing until the user clicks it. The address of a picture could
-// contain the user's data, and loading it would send them to a stranger's server.
+// A picture becomes a link, or only its name if the address isn't safe to open. Nothing is loaded until the
+// user clicks the link: the address could contain the user's data, and loading it would send them to a
+// stranger's server.
 renderer.renderer.rules.image = (tokens, index) => {
   const image = tokens[index]!
   const address = image.attrGet('src') ?? ''
@@ -18,7 +20,7 @@ renderer.renderer.rules.image = (tokens, index) => {
 
 /**
  * Converts Markdown to HTML, with one string for each paragraph, list or other top-level block. While an
- * answer grows, only the last strings change.
+ * answer grows, usually only the last strings change.
  */
 export function renderAnswerBlocks(markdown: string): string[] {
   const references = {}

@@ -1,6 +1,6 @@
 /**
- * Removes the Markdown syntax from an answer. The same characters stay where they are part of the text, as in
- * "10-12", "C#" and "a_b".
+ * Removes the Markdown syntax from an answer, but not the characters in "10-12", "C#" or "a_b", which are
+ * part of the text.
  */
 export function stripMarkdownForPoster(markdown: string): string {
   return markdown
@@ -19,8 +19,8 @@ export function stripMarkdownForPoster(markdown: string): string {
 const MOST_LINES = 24
 
 /**
- * Breaks a text into lines of at most `width` pixels, and shortens it after MOST_LINES. Latin words are
- * broken only when they are longer than a line.
+ * Breaks a text into lines of at most `width` pixels, and shortens it after MOST_LINES. A Latin word after a
+ * space or a Chinese character is broken only when it is longer than a line.
  */
 export function wrapPosterLines(
   drawing: Pick<CanvasRenderingContext2D, 'measureText'>,

@@ -116,7 +116,7 @@ export function AgentChatView(props: AgentChatViewProps) {
               {...props}
               placeholder={t(turns.length > 0 ? '接着说…' : '说事，别铺垫。')}
               onSend={send}
-              // When the agent's question has been answered, the text field gets the focus back.
+              // When the agent's question disappears, the text field gets the focus back.
               autoFocus={!question}
             />
           </footer>

@@ -12,8 +12,8 @@ import './AgentInteractionCard.css'
 /** Keys that answer a question: one for each of its options, at most 9, and the next one to cancel. */
 const ANSWER_KEYS = 'ABCDEFGHIJ'
 /**
- * The buttons of a new question are disabled for this time. Nobody can have read it by then: such a click
- * comes from a double click on the previous question.
+ * The buttons of a new question are disabled for this time. Nobody can have read it by then: a click was meant
+ * for something else, such as the previous question.
  */
 const BUTTONS_DISABLED_MS = 700
 
@@ -24,7 +24,7 @@ interface AgentInteractionCardProps {
   onDismiss: (interactionId: string) => Promise<void>
 }
 
-/** A question of the agent with its answers, shown until the conversation's record says it is answered. */
+/** A question of the agent with its answers, shown while it is pending in the conversation's record. */
 export function AgentInteractionCard({ item, onAnswer, onDismiss }: AgentInteractionCardProps) {
   const { interactionId, question, command, options = [], allowCustomInput, agentDepth = 0 } = item
   const { t } = useI18n()

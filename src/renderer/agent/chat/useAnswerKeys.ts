@@ -10,7 +10,10 @@ const PAUSE_MS = 1000
  * has paused, or has clicked in this window.
  */
 export function useAnswerKeys(question: RefObject<HTMLElement | null>, onKey: (key: string) => void): void {
-  /** Time of the last keystroke, at first of the question's appearance. `null` after a pause or click. */
+  /**
+   * When the user last pressed a key, or when the question appeared or its window got the focus. `null` after
+   * a pause or click.
+   */
   const lastKeyAt = useRef<number | null>(performance.now())
   useWindowEvent('focus', ({ target, timeStamp }) => {
     // Waits for a pause in typing from now on: the question may be older than the focus of its window.

@@ -15,7 +15,10 @@ export function useReadingPosition(
   turns: readonly AgentTurn[],
   streamDeltas: ReadonlyMap<string, string>,
 ): void {
-  /** What the view follows: the last answer's beginning, or the end. `null` after scrolling elsewhere. */
+  /**
+   * What the view follows: the last answer's beginning, or the end. `null` after the user has scrolled
+   * elsewhere or expanded a section.
+   */
   const followed = useRef<'answer' | 'end' | null>('answer')
   const ownPosition = useRef(0)
   const size = useRef('')

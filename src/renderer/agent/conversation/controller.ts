@@ -11,7 +11,10 @@ import type { HomeAgentMode, NuvPersona } from '#shared/settings/vocabulary'
 
 /** An error of the agent. The component that shows it calls `clearError`. */
 export interface AgentConversationError {
-  /** The conversation in which the error occurred. Undefined if it has to do with none. */
+  /**
+   * The conversation in which the error occurred. Undefined when a message couldn't be sent, and for an error
+   * that has to do with no conversation.
+   */
   conversationId?: string
   code: string
   message: string
@@ -34,7 +37,10 @@ export interface AgentConversationState {
   integrations: HomeAgentIntegration[]
 }
 
-/** The agent's conversations and what a page can do with them. Failures are stored in `error`, not thrown. */
+/**
+ * The agent's conversations and what a page can do with them. No function throws: failures that the user
+ * should know of are stored in `error`.
+ */
 export interface AgentConversationController extends AgentConversationState {
   /**
    * Sends a message, and resolves when its turn has ended. Resolves to false when the message couldn't be
@@ -61,7 +67,7 @@ export interface AgentConversationController extends AgentConversationState {
   // The functions below work on the open conversation. Without one they do nothing.
 
   updateControls(agentMode: HomeAgentMode): Promise<void>
-  /** Rates an answer. Resolves to `null` when the rating couldn't be sent. */
+  /** Rates an answer. Resolves to `null` when that fails, or when `content` is empty. */
   submitFeedback(
     itemId: string,
     rating: HomeAgentFeedbackRating,

@@ -68,7 +68,7 @@ export function HomeView({ agent, resetSeq, onNavigate }: HomeViewProps) {
     agent.leaveConversation()
     goTo('conversation')
     if (await agent.send(message, 'auto', 'bear', promptContext)) return
-    // A message that couldn't be sent returns to the text field.
+    // A message that couldn't be sent returns to the text field, unless the user has typed another one there.
     setPlace('start')
     setDraft(current => current || message)
   }

@@ -14,7 +14,10 @@ export function useComposerDictation() {
   const [target, setTarget] = useState<Composer | null>(null)
   const isComposing = action === 'composer'
 
-  /** Starts a dictation into a text field and resolves to `null`, or ends it and resolves to its text. */
+  /**
+   * Starts a dictation into a text field, or ends it and resolves to its text. Resolves to `null` when there
+   * is no text.
+   */
   async function toggle(composer: Composer): Promise<string | null> {
     if (action && !isComposing) return null
     if (!isComposing) setTarget(composer)

@@ -89,7 +89,7 @@ export class PersonalRecord<Value extends object> {
 
   /**
    * Sends a request and takes over the value in its response, except for fields that the user has changed
-   * since `base`. Resolves to false when the request has failed.
+   * since `base`. Resolves to false when the request has failed or the record is closed.
    */
   async #ask(request: PersonalRequest, ask: () => Promise<Value>, base: Value): Promise<boolean> {
     if (this.#isClosed) return false

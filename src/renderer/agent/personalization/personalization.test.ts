@@ -13,7 +13,10 @@ import { Personalization, type PersonalizationApi } from './personalization'
 let source: AgentModelSource
 let memories: Record<AgentModelSource, AgentMemory>
 let style: StyleProfile
-/** How many milliseconds the next requests take, one after the other. Any further ones take none. */
+/**
+ * How many milliseconds the next requests for the memory take, one after the other. Any further ones take
+ * none.
+ */
 let delays: number[]
 const afterDelay = () => new Promise<void>(resolve => setTimeout(resolve, delays.shift() ?? 0))
 

@@ -198,7 +198,7 @@ export class Personalization {
   }
 }
 
-/** The back end has refused a request. The message, unless it is empty, is shown to the user. */
+/** A request for the style profile has failed. The message, unless it is empty, is shown to the user. */
 class RefusedRequest extends Error {}
 
 function readProfile(answer: AccountResult<{ profile: StyleProfile }>): StyleProfileUpdate {

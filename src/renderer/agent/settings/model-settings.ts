@@ -11,7 +11,7 @@ export interface AgentModelSettingsState {
   /** The saved settings for the agent's language model and web search. `null` until they are loaded. */
   config: AgentModelConfigView | null
   isLoadFailed: boolean
-  /** Translation key that says why the last change wasn't saved. `null` if it was. */
+  /** Translation key that says why the last change couldn't be saved, otherwise `null`. */
   saveFailure: string | null
   /** Text that the user has typed but that isn't saved yet, by its field. */
   texts: Partial<Record<TextName, string>>

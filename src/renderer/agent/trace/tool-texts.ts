@@ -1,5 +1,5 @@
-// Turns the input and output of a tool into text that users can read. Records contain them as JSON, and cut
-// off when it is long, so that `JSON.parse` would fail.
+// Turns the input and output of a tool into text that users can read. Records contain most of them as JSON,
+// cut off when it is long, so that `JSON.parse` would fail.
 import { WORKSPACE_TOOL_NAMES } from '#shared/agent/tool-names'
 import { htmlToText } from '#shared/text/html-to-text'
 import type { ToolItem } from '../chat/turns'

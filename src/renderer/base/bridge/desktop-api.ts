@@ -1,5 +1,5 @@
 // `getDesktopApi` gives page code the connection to its main process. All snapshots that a page receives, in
-// responses or events, pass through one decoder here, so that no component gets an older snapshot after a
+// responses or events, pass through the decoders here, so that no component gets an older snapshot after a
 // newer one.
 import {
   buildDesktopApi,

@@ -40,7 +40,10 @@ export class SettingsDraft {
     return () => void this.#listeners.delete(listener)
   }
 
-  /** Calls the listener for every save that failed. Changes made by `edit` stay in the draft. */
+  /**
+   * Calls the listener when an automatic save or `editAndSave` has failed; the caller of `flush` gets the
+   * error itself. Changes made by `edit` stay in the draft.
+   */
   onSaveFailed(listener: () => void): () => void {
     this.#failureListeners.add(listener)
     return () => void this.#failureListeners.delete(listener)
@@ -78,8 +81,8 @@ export class SettingsDraft {
   }
 
   /**
-   * Makes a change that has to work at once, such as another hotkey. Resolves when the change is stored. If
-   * that fails, the change is reverted, and the user is told as for any failed save.
+   * Makes a change that has to work at once, such as another hotkey. Resolves when the change is stored or,
+   * after a failure, reverted. The user is told of the failure as of any other.
    */
   editAndSave = async (change: SettingsChange): Promise<void> => {
     const before = this.#draft
