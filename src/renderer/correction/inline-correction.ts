@@ -82,7 +82,7 @@ export class InlineCorrection {
     )
   }
 
-  /** Starts an ordinary dictation, in which the user says how to change the selected text. */
+  /** Starts a dictation, which the user ends like any other: they say how to change the selected text. */
   startVoiceEdit = (request: NoteVoiceEditRequest): void => {
     const api = this.#api
     let sessionId: string | null = null

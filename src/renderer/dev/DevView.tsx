@@ -48,7 +48,7 @@ const HUD_SECTIONS: DevSection[] = [
   { id: 'hud-notice', label: 'HUD 通知', icon: MessageSquareWarning, Section: HudNoticeSection },
 ]
 
-/** The page of the debug window, which can put the application into any state. */
+/** The page of the debug window, which can put the application into many states. */
 export function DevView() {
   const api = useDesktopApi()
   const { t } = useI18n()

@@ -18,7 +18,7 @@ interface DebugSettings {
 
 const DebugSettingsContext = createContext<DebugSettings | null>(null)
 
-/** Shared by all sections of the debug window: while one control saves, the others are disabled. */
+/** Shared by all sections of the debug window: while one control saves settings, no other can do so. */
 export function DebugSettingsProvider({ children }: { children: ReactNode }) {
   const api = useDesktopApi()
   const toast = useToast()

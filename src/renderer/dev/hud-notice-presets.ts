@@ -2,7 +2,7 @@ import type { HudNotice } from '#shared/dictation/records'
 
 type PresetNotice = Pick<HudNotice, 'kind' | 'message' | 'presentation'>
 
-/** The HUD notices that the application shows most often, for trying out how they look. */
+/** Sample notices for trying out how each `presentation` looks. */
 export const HUD_NOTICE_PRESETS: (PresetNotice & { label: string })[] = [
   { label: 'AI 整理失败 · HUD 内', message: 'AI 整理失败', kind: 'error', presentation: 'hud' },
   {

@@ -2,7 +2,7 @@ import type { ReplayAsrReply, ReplayAsrRun } from '#shared/dev/records'
 
 export type ReplayRunRecord = ReplayAsrReply['runs'][number]
 
-/** Statistics of the successful runs. `null` when all runs have failed. */
+/** Statistics of the successful runs. `null` while there are none. */
 export function summarizeReplayRuns(records: readonly ReplayRunRecord[], expectedChars: number) {
   const runs = records.flatMap(({ ok, result }) => (ok && result ? [result] : []))
   if (runs.length === 0) return null

@@ -99,7 +99,7 @@ export function DictionaryImportDrawer({ drawer, entries, store, actions }: Dict
   )
 }
 
-/** Says how many terms an import of this text would add, and how many it would skip. */
+/** Says how many terms an import would add, and how many it would skip as duplicate or invalid. */
 function previewOf(text: string, entries: UserDictionary, t: Translate): string {
   if (!text.trim()) return ''
   const { words, invalidCount, duplicateCount } = parseDictionaryImportText(text)

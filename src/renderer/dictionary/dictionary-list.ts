@@ -67,7 +67,7 @@ export function dictionaryListView(
   return { kind: 'nothing-found', query, quickAdd: isNew ? validateDictionaryTerm(query) : null }
 }
 
-/** Returns the imported contacts with their names sorted; `null` when none were ever imported. */
+/** The imported contacts with their names sorted; `null` before an import and after `clearContacts`. */
 export function importedContacts({ names, removedNames, enabled, importedAt }: SystemContacts) {
   if (names.length === 0 && removedNames.length === 0 && !importedAt) return null
   const time = new Date(importedAt)

@@ -23,7 +23,7 @@ export interface ContactsPanel {
 export interface DictionaryViewState {
   filter: DictionaryFilter
   search: string
-  /** Number of matching terms that are rendered. */
+  /** Number of matching terms that are rendered. While the contacts panel is open, all are. */
   visibleCount: number
   /** State of the import drawer; `null` while it is closed. */
   importDrawer: ImportDrawer | null
@@ -33,7 +33,7 @@ export interface DictionaryViewState {
   contactsImport: 'idle' | 'importing'
   /** State of the panel with the contacts' names; `null` while it is collapsed. */
   contactsPanel: ContactsPanel | null
-  /** The row that has just changed. `token` keeps an old highlight's timer from ending a new one. */
+  /** The row to highlight for a moment. `token` keeps an old highlight's timer from ending a new one. */
   highlight: { key: string | null; token: number }
 }
 

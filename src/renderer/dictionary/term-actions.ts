@@ -28,8 +28,8 @@ export function termActions({ draft, store, toast, t }: Omit<DictionaryCollabora
 
   return {
     /**
-     * Adds a term, or enables it again. Returns false when the text can't become a term, and true also when
-     * the dictionary already has it.
+     * Adds a term, or enables it again. Returns false when the text can't become a term or the dictionary is
+     * full, and true also when the dictionary already has the term.
      */
     add(text: string, { clearSearch = false } = {}): boolean {
       if (!text.trim()) return false

@@ -38,7 +38,7 @@ interface HistoryViewProps {
   ReplayDialog: ComponentType<{ sessionId: string; text: string; onClose: () => void }>
 }
 
-/** The history screen: all dictations of the last weeks, with their recordings. */
+/** The history screen: past dictations, with the recordings that are still there. */
 export function HistoryView({ ReplayDialog }: HistoryViewProps) {
   // Demo mode has a history of its own: reset the whole screen when it starts or ends.
   const workspace = useSnapshot(({ demoMode }) => demoMode.revision)
@@ -63,7 +63,8 @@ function HistoryScreen({ ReplayDialog }: HistoryViewProps) {
   const actions = useHistoryActions(store)
   const { listProps, focusRow } = useRowNavigation()
 
-  // A correction belongs to the card on which it was started: discard it when that card closes.
+  // A correction belongs to the card on which it was started: discard it when that entry is deleted or a card
+  // is opened.
   const { revert } = correction
   useEffect(() => {
     const openId = store.read().expanded?.sessionId

@@ -45,7 +45,7 @@ class DateLabels {
     return day
   }
 
-  /** All forms in which a user may search for a time: as in the list, and as usual in their language. */
+  /** The forms in which a time can be searched for: as in the list, and as usual in the user's language. */
   searched(time: number): string {
     if (!time) return ''
     const { heading, weekday } = this.day(time)

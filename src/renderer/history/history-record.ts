@@ -20,7 +20,7 @@ export class HistoryRecord {
     return this.entry.sessionId
   }
 
-  /** The final text, else the transcript; empty when the dictation failed before a word was recognised. */
+  /** The final text, else the transcript; empty when there is neither. */
   get copyText(): string {
     this.#copyText ??= entryFinalText(this.entry) || this.entry.rawText
     return this.#copyText
@@ -49,8 +49,8 @@ export class HistoryRecord {
   }
 
   /**
-   * What a search looks through, in lower case: the text, the transcript if AI corrected it, and the time in
-   * every form that is shown.
+   * What a search looks through, in lower case: the text or else the error, the transcript if AI corrected
+   * it, and the time in every form that is shown.
    */
   get searchText(): string {
     const { corrected, rawText } = this.entry

@@ -10,7 +10,7 @@ import './HotkeyProblems.css'
 /** A hotkey that no input method consumes, except while a word is being composed. */
 const REPLACEMENT_HOTKEY = 'Alt+Shift+Space'
 
-/** Explains why a chosen hotkey doesn't work: another program uses it, or the keyboard lacks the key. */
+/** Explains why a chosen hotkey doesn't work, for example because another program uses it. */
 export function HotkeyProblems() {
   const problems = useSnapshot(({ permissions }) => permissions.notes)
   return (

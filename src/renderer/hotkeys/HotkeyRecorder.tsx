@@ -28,7 +28,7 @@ export interface HotkeyRecorderControls {
 
 interface HotkeyRecorderProps {
   value: string
-  /** Called with each pressed hotkey. Returns false if it can't be used, after telling the user why. */
+  /** Called with a pressed hotkey. Returns false if it can't be used, after telling the user why. */
   mayHave: (accelerator: string) => boolean
   /**
    * Called with the new hotkey, or with an empty text to clear it. After a recording, the registered hotkeys

@@ -34,8 +34,8 @@ export interface RecordingOwner {
 }
 
 /**
- * `confirming`: the user is asked about a hotkey that takes a key from other applications. `storing`: the
- * keys were recorded, and the new hotkey is being saved.
+ * `confirming`: the user is asked whether the hotkey may take over a key that they need. `storing`: the
+ * hotkey was pressed, and is being saved unless it was refused.
  */
 type Phase = 'idle' | 'recording' | 'confirming' | 'storing'
 
@@ -82,7 +82,7 @@ export class HotkeyRecording {
     }
   }
 
-  /** Cancels the recording when the control loses the focus, unless a key is held, which is then recorded. */
+  /** Cancels the recording when the control loses the focus, except while a single key is held on macOS. */
   leave = (): void => {
     if (!this.#heldKey) this.cancel()
   }

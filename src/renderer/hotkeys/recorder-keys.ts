@@ -48,7 +48,7 @@ function keyName({ code, key }: PressedKey, printedKeys: PrintedKeys): string {
   if (name) return name
   const letter = letterOfKey({ code, key })
   if (letter) return letter
-  // A hotkey is named after the character that its key types without Shift. `key` has the one with Shift.
+  // A hotkey is named after the character that its key types without Shift. `key` may be the one with Shift.
   const printed = printedKeys.get(code) ?? key
   return resolveHotkeyKeyName(printed) ?? (printed.length === 1 ? printed.toUpperCase() : printed)
 }

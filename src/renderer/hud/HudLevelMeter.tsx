@@ -4,7 +4,7 @@ import { HudWave } from '../widgets/hud/HudWave'
 import { LevelMeter } from './level-meter'
 import { pollLevels } from './level-polling'
 
-/** Shows the sound level. Without a session the microphone isn't open yet, and the meter doesn't move. */
+/** Shows the sound level. Without a session the microphone isn't open, and the meter doesn't move. */
 export function HudLevelMeter({ sessionId }: { sessionId: string | null }) {
   const api = useDesktopApi()
   const wave = useRef<HTMLDivElement>(null)

@@ -20,7 +20,7 @@ export function recordingSession({ activeSession }: HudContent): DictationSessio
   return state === 'recording' || state === 'starting' ? activeSession : null
 }
 
-/** The device that records instead of the computer's own microphone. `null` when the computer records. */
+/** The device that records instead of the computer's own microphone; `null` when there is none. */
 export function remoteMicrophone({ activeSession, phoneMic }: HudContent): 'phone' | 'watch' | null {
   if (!activeSession) return null
   const { audioSource, audioDeviceId } = activeSession

@@ -247,7 +247,7 @@ test('any note survives the conversion to Markdown and back', async () => {
   )
 })
 
-/** Generates notes of any structure, full of characters that are Markdown syntax. */
+/** Generates notes of random structure, full of characters that are Markdown syntax. */
 function noteHtml(): fc.Arbitrary<string> {
   const escaped = (text: string) => text.replace(/&/g, '&amp;').replace(/</g, '&lt;')
   const joined = (parts: fc.Arbitrary<string>, minLength: number, maxLength: number) =>

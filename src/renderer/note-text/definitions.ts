@@ -2,8 +2,8 @@ import type MarkdownIt from 'markdown-it'
 
 /**
  * Plugin for markdown-it that keeps lines like `[label]: address`, which would disappear from the text as
- * definitions of links. It keeps footnotes, since notes have none, and definitions that no link uses: below a
- * mail or in a log, the address is there to be read.
+ * definitions of links. It keeps footnotes, since notes have none, and, except in documents, definitions that
+ * no link uses: below a mail or in a log, the address is there to be read.
  */
 export function keepUnusedDefinitions(reader: MarkdownIt): void {
   const { ruler } = reader.block

@@ -123,7 +123,7 @@ reader.renderer.rules.softbreak = () => '<br>'
 
 /** Where a text comes from. This decides how much of it is read as Markdown. */
 export type MarkdownOrigin =
-  /** The user wrote it as Markdown in this application. None of its text may be lost. */
+  /** Written as Markdown in this application, by the user or by AI. None of its text may be lost. */
   | 'note'
   /** A file from elsewhere. Its lines may be wrapped, and its comments are not meant to be read. */
   | 'document'

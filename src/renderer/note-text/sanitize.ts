@@ -25,12 +25,12 @@ const OPTIONS = {
   ALLOW_DATA_ATTR: false,
   ALLOW_ARIA_ATTR: false,
   ALLOWED_URI_REGEXP: /^(?:(?:https?|mailto|tel|nuv-note-attachment):|[^a-z]|[a-z+.-]+(?:[^a-z+.\-:]|$))/i,
-  // These attributes hold names, not addresses: "Report: final.pdf" would be removed as an address with an
-  // unknown scheme.
+  // These attributes hold no addresses: a file name like "Report: final.pdf" would be removed as an address
+  // with an unknown scheme.
   ADD_URI_SAFE_ATTR: ATTACHMENT_CARD_ATTRIBUTES,
 }
 
-/** Reduces HTML to what a note can hold. The text of removed elements stays, but not that of scripts. */
+/** Reduces HTML to what a note can hold. The text of removed elements stays, but not scripts, styles etc. */
 export function sanitizeNoteHtml(html: string): string {
   return html && unwrapNoteContainers(purifier.sanitize(html, OPTIONS))
 }

@@ -10,7 +10,7 @@ const UNFINISHED_LINE_END = /(?<! {2}|[\\.!?:;])\n(?=\s*[\p{Ll}(])|(?<=[\p{Ll},]
 
 /**
  * Removes line breaks that only wrap the lines of a document at a fixed width. Keeps all line breaks when no
- * line is as long as wrapped lines are, and those of Chinese paragraphs, which are never wrapped by hand.
+ * line is as long as wrapped lines are, and those of Chinese paragraphs, which are rarely wrapped by hand.
  */
 export function unwrapLines(paragraphs: string[]): string[] {
   if (!paragraphs.some(isWrapped)) return paragraphs

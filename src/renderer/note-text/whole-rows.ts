@@ -19,7 +19,7 @@ export function keepWholeRows(reader: MarkdownIt): void {
   })
 }
 
-/** Splits a table row into cells like markdown-it. The row may stand in a quote or a list item. */
+/** Splits a table row into cells like markdown-it. The row may be indented, or stand in a quote. */
 function cellsOf(line: string): string[] {
   const row = line.replace(/^[>\s]*\|?/, '').trimEnd()
   return row.replace(/(?<!\\)\|$/, '').split(/(?<!\\)\|/)

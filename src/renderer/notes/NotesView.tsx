@@ -102,7 +102,7 @@ function Loading() {
   )
 }
 
-/** Moves the focus to the list when a closed dialog gives it to the whole screen, as its opener is gone. */
+/** Moves the focus from the whole screen to the list: a closed dialog puts it there if its opener is gone. */
 function handFocusToList({ target, currentTarget }: FocusEvent) {
   if (target === currentTarget)
     currentTarget.querySelector<HTMLElement>('.list-screen__rows')?.focus({ preventScroll: true })

@@ -8,7 +8,7 @@ import { Spinner } from '../../widgets/Spinner'
 import { TooltipText } from '../../widgets/TooltipText'
 import './overlay.css'
 
-/** The page of the window above the outside sites: tooltips, notices, and messages about failed sites. */
+/** The window above the outside sites: tooltips, notices, and messages about loading or failed sites. */
 export function DealerOverlayApp() {
   const api = useDesktopApi()
   const [state, setState] = useState<DealerOverlayState | null>(null)

@@ -8,8 +8,8 @@ import { AdblockSection } from './AdblockSection'
 import { SourceBoard } from './SourceBoard'
 
 /**
- * The settings tab of the parallel search: where the sites open, and which sites are searched. Changes are
- * saved at once, since the next search already uses them.
+ * The settings tab of the parallel search. Where the sites open and which ones are searched is saved at once,
+ * since the next search already uses it.
  */
 export function DealerTab() {
   const { t } = useI18n()

@@ -2,7 +2,7 @@ import { type RefObject, useLayoutEffect, useRef } from 'react'
 
 const GLIDE_MS = 320
 const EASING = 'cubic-bezier(0.22, 1, 0.36, 1)'
-/** A card that moves up this many pixels or more may leave the visible part, so it is scrolled into view. */
+/** If the card that moves farthest moves up this many pixels or more, it is scrolled into view. */
 const FAR_UP_PX = 40
 
 /**

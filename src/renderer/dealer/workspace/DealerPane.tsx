@@ -11,7 +11,7 @@ import type { PanePicture } from './usePanePictures'
 
 interface DealerPaneProps {
   pane: DealerPaneState
-  /** A picture that replaces the hidden site, as during a drag. Otherwise, the site covers this area. */
+  /** A picture that replaces the hidden site during a drag. Otherwise, the site covers this area. */
   picture: PanePicture | undefined
   isActive: boolean
   isExpanded: boolean
@@ -62,7 +62,7 @@ export function DealerPane(props: DealerPaneProps) {
   )
 }
 
-/** Reports when the picture is on the screen. Only then the site is hidden, or the pane would flicker. */
+/** Reports when the picture is on the screen: then the site is hidden. Earlier, the pane would flicker. */
 function PaneImage({
   sourceId,
   picture: { dataUrl, token },

@@ -16,7 +16,7 @@ interface PaneDragOptions {
   /** The element of the pane. It is moved at once, without waiting for the helper process. */
   frame: HTMLElement
   onStarted: () => void
-  /** Called when a drag ends, but not after a mere click. */
+  /** Called when a drag ends, but not after a mere click or `stop`. */
   onEnded: () => void
 }
 

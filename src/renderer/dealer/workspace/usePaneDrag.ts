@@ -31,8 +31,8 @@ export function usePaneDrag() {
     if (isDropKnown) setHeld(null)
   }, [isDropKnown])
 
-  // Taking the pictures that replace the sites during a drag needs a moment. Requested at the press, they
-  // would delay the drag, so they are requested when the pointer reaches the header.
+  // Taking the pictures that replace the sites during a drag needs a moment. Requested only at the press,
+  // they would delay the drag, so they are requested as soon as the pointer reaches the header.
   const approach = ({ buttons }: PointerEvent, { sourceId }: DealerPaneState) => {
     if (buttons === 0) api.dealerDragPrepare({ sourceId }).catch(() => {})
   }

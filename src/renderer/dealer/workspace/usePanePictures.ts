@@ -5,7 +5,7 @@ import { useDesktopApi } from '../../base/BridgeGate'
 
 export type PanePicture = Pick<DealerPaneSnapshotMessage, 'token'> & { dataUrl: string }
 
-/** The pictures that currently replace outside sites, as during a drag. */
+/** The pictures that replace outside sites during a drag. */
 export function usePanePictures(): ReadonlyMap<DealerSourceId, PanePicture> {
   const api = useDesktopApi()
   const [pictures, setPictures] = useState<ReadonlyMap<DealerSourceId, PanePicture>>(new Map())

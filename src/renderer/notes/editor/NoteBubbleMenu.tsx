@@ -64,7 +64,8 @@ export function NoteBubbleMenu({ editor, shell, isHidden, ...handlers }: NoteBub
     return settled && isShown ? keepAbove(menu.current!, selectedPlace(editor)) : undefined
   }, [isShown, settled, editor])
 
-  // Tab moves the focus from the text into the menu, unless it indents a list there; Escape moves it back.
+  // Tab moves the focus from the text into the menu, unless the text uses the key, as in a list or table.
+  // Escape moves it back.
   useEffect(() => {
     if (!isShown) return
     const enter = (event: KeyboardEvent) => {
@@ -234,7 +235,7 @@ function around(places: DOMRect[]): DOMRect {
 
 const EDGE = 12
 
-/** Keeps the menu above the selection, until the returned function is called. */
+/** Keeps the menu above or, without room there, below the selection until the returned function is called. */
 function keepAbove(menu: HTMLElement, place: VirtualElement): () => void {
   return autoUpdate(place, menu, async () => {
     const { x, y } = await computePosition(place, menu, {

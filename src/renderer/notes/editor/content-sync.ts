@@ -15,7 +15,7 @@ const REMEMBERED_TEXTS = 10
 
 /**
  * Keeps the text in an editor and the stored note the same. Recognises texts that were written here, in the
- * editor or as Markdown. Applies changes that were made elsewhere, but never undoes what the user has typed.
+ * editor or as Markdown. Applies changes that were made elsewhere, but never undoes unsaved changes.
  */
 export class ContentSync {
   /** Texts that were written or shown here, the newest last. None of them is a change from elsewhere. */
@@ -53,8 +53,8 @@ export class ContentSync {
 
   /**
    * Applies a text that was written as Markdown. `before` is the document from which that Markdown was made:
-   * later changes in the editor are kept, such as the address of a file that had to be copied into the note
-   * first.
+   * later changes in the editor, such as the address of a file that had to be copied into the note first, are
+   * kept unless the Markdown changes the same place.
    */
   write(html: string, before: Node): void {
     const { state, schema } = this.editor
@@ -109,7 +109,7 @@ export class ContentSync {
     return true
   }
 
-  /** Applies the change from `before` to `next`, if any. False when the user has changed the same place. */
+  /** Applies the change from `before` to `next`. False without one, or if the user changed the same place. */
   #follow(before: Node, next: Node): boolean {
     const own = findChange(before, this.editor.state.doc)
     const change = findChange(before, next)
