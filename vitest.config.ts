@@ -11,7 +11,7 @@ const patience = {
 
 export default defineConfig({
   test: {
-    // Shows the output of the programs only for failed tests.
+    // Shows what tests and the tested code log only for failed tests.
     silent: 'passed-only',
     projects: [
       {
@@ -23,8 +23,8 @@ export default defineConfig({
         },
       },
       {
-        // Scenarios run whole programs, each file on a virtual desktop of its own. Only a few run at a time,
-        // since sound stutters on a busy machine.
+        // Scenarios run whole programs, each file on a virtual desktop of its own. Only half as many run at a
+        // time as there are processors, since sound stutters on a busy machine.
         test: {
           name: 'scenario',
           include: ['test/**/*.test.ts'],

@@ -197,7 +197,7 @@ test('demo mode doesn’t show what the user has searched for', async () => {
   await user.desktop.press('ctrl+alt+d')
   const developerTools = await user.application.page('debug')
   await developerTools.evaluate(async () => void (await nuv.debugEnableDemoMode()))
-  // Reports that the sites have just sent may still arrive, so wait until the workspace is closed.
+  // Reports that the helper has just sent may still arrive, so wait until the workspace is closed.
   await waitUntil('the workspace is closed', async () => !(await workspace()).active, PATIENCE)
   await developerTools.evaluate(async () => void (await nuv.debugDisableDemoMode()))
 })

@@ -21,7 +21,9 @@ async function speakSilently(text: string): Promise<void> {
   await waitUntil('the computer is silent', isMuted)
 }
 
-/** Signals all processes of the application, as a terminal or a desktop session does when it ends. */
+/**
+ * Signals the application's process group, as a terminal does on Ctrl+C and a desktop session when it ends.
+ */
 const signalAll = (...signals: NodeJS.Signals[]) => {
   for (const signal of signals) process.kill(-user.application.pid, signal)
 }

@@ -15,7 +15,7 @@ const shows = (text: string) =>
     user.page.evaluate(text => document.body.textContent.includes(text), text),
   )
 
-/** Types a text into a new note. Resolves when the text is on the screen, but not saved yet. */
+/** Types a text into a new note. Resolves as soon as the text is on the screen, mostly before it is saved. */
 async function writeNewNote(text: string): Promise<void> {
   await click('New note')
   await shows('Saved')

@@ -18,7 +18,7 @@ const click = (name: string) => user.page.locator(`::-p-aria([name="${name}"][ro
 const find = (text: string) => typeOver(user.page, '.phrases input[type=search]', text)
 const write = async (text: string) => {
   await user.page.waitForSelector('textarea:focus')
-  // Insert the text at once: typing it would press the tab key, which leaves the field.
+  // Insert the text at once: a typed tab would move the focus out of the field.
   await user.page.keyboard.sendCharacter(text)
 }
 

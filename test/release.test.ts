@@ -15,7 +15,7 @@ import { waitUntil } from '../platform/virtual-desktop/wait-until'
 
 const run = promisify(execFile)
 const DICTATION_KEY = 'ctrl+shift+space'
-/** Longest time to make a release. The first one on a computer also has to compile the database. */
+/** Longest time to make a release. The first one on a computer may also have to compile the database. */
 const LONGEST_RELEASE_MS = 1_200_000
 const { publicKey, privateKey } = generateKeyPairSync('ed25519', {
   publicKeyEncoding: { format: 'der', type: 'spki' },

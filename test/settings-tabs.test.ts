@@ -39,7 +39,7 @@ test('a value is saved only when the user has finished typing it', async () => {
       document.body.dataset.stored = [...stored.add(settings.trashRetentionDays)].join()
     })
   })
-  // Types as slowly as a user who looks for each key: the settings are saved in between.
+  // Types as slowly as a user who looks for each key: a changed setting would be saved in between.
   await fill('Keep deleted items', '45', 800)
   await user.page.keyboard.press('Enter')
   await expect.poll(async () => (await settings()).trashRetentionDays).toBe(45)

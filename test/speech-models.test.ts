@@ -10,7 +10,10 @@ import { speakInTones, TONE_SAMPLE_RATE } from '../platform/speech/tones'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { DictatingUser } from './support/dictating-user'
 
-/** Creates a back end without a speech model. Once it has downloaded one, it understands speech in tones. */
+/**
+ * Creates a back end without the speech model for Chinese. Once it has downloaded that, it understands speech
+ * in tones.
+ */
 async function startComputer() {
   const host = await ModelHost.start()
   const dataFolder = await mkdtemp(path.join(tmpdir(), 'speech-models-'))

@@ -42,7 +42,7 @@ afterAll(async () => {
 })
 
 const manifest = (version: string) => JSON.stringify({ version, type: 'module' })
-/** Returns the script that starts a version. Each version brings the Node that it runs on. */
+/** Returns the script that starts a version with this Node. */
 const launcher = (node = process.execPath) => `#!/bin/sh\nexec "${node}" "$(dirname "$0")/main.js" "$@"`
 
 /**

@@ -69,8 +69,8 @@ export async function pressWhenItAppears(name: string): Promise<void> {
 /** Simulates that the window gets the focus. */
 export const comeToFront = () => window.dispatchEvent(new FocusEvent('focus'))
 /**
- * Presses a key in a field as soon as the field has appeared and has the focus. Returns false when the page
- * prevents the key's normal effect.
+ * Focuses a field as soon as it has appeared, and presses a key in it. Returns false when the page prevents
+ * the key's normal effect.
  */
 export async function writeOnInto(selector: string, key: string): Promise<boolean> {
   const frame = () => new Promise(requestAnimationFrame)

@@ -10,7 +10,9 @@ import { BridgeGate } from '../../src/renderer/base/BridgeGate'
 import { I18nProvider } from '../../src/renderer/base/i18n'
 import { AppProviders } from '../../src/renderer/shell/AppProviders'
 
-/** Everything that the page has asked the agent to do. */
+/**
+ * Messages that the page has sent, changed model settings, and conversations that it has opened or started.
+ */
 const done: unknown[] = []
 export const readDone = () => done.splice(0)
 

@@ -81,7 +81,10 @@ export const isDisabled = (name: string) => control(name).disabled
 export const readField = (name: string) => control(name).value
 export const sections = () => seen('nav button').map(button => button.textContent)
 export const currentSection = () => document.querySelector('nav [aria-current]')?.textContent
-/** Everything that a user can read in the window, including the labels and placeholders of empty fields. */
+/**
+ * All texts in the window, with the labels and placeholders of its controls, but without what the fields
+ * contain.
+ */
 export const readPage = () =>
   seen<HTMLInputElement>('body *')
     .flatMap(element => [element.ariaLabel, element.placeholder, ...textsOf(element)])

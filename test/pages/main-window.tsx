@@ -13,8 +13,8 @@ const sent: [channel: string, args: unknown[]][] = []
 const given: Record<string, unknown> = {}
 
 /**
- * Shows the main window with a simulated main process, which records all messages and answers each request
- * with the value for its channel.
+ * Shows the main window with a simulated main process. It records all messages, fails to save settings, and
+ * answers other requests with the snapshot or the value for their channel.
  */
 export function show(snapshot: AppSnapshot, answers: Record<string, unknown> = {}): void {
   Object.assign(given, answers)

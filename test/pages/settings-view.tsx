@@ -30,7 +30,9 @@ const snapshots = new SnapshotStore()
 const root = createRoot(document.body.appendChild(document.createElement('div')))
 Object.assign(document.body.style, { height: '600px' })
 
-/** Shows the settings with three tabs. `settingsTab` is the tab that another window has asked for. */
+/**
+ * Shows the settings with three tabs. `settingsTab` is a tab that was requested from outside the settings.
+ */
 export function show(snapshot: AppSnapshot, settingsTab?: string): void {
   snapshots.show(snapshot)
   root.render(

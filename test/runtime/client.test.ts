@@ -40,7 +40,7 @@ afterEach(async () => {
   await rm(userDataFolder, { recursive: true })
 })
 
-/** Creates another client for the same data, which the runtime program takes for a new main process. */
+/** Creates a client, which acts like another start of the application with the same data. */
 function createClient(setup: Partial<RuntimeSetup> = {}): RuntimeClient {
   const client = new RuntimeClient(
     events =>

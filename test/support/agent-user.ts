@@ -1,5 +1,5 @@
-// Helpers for tests of the agent. No hotkey starts a dictation to the agent yet, so they start one through
-// the developer tools.
+// Helpers for tests of the agent. No hotkey starts a dictation to the agent yet, so the developer tools
+// direct the next dictation to it.
 import type { Page } from 'puppeteer-core'
 import { waitUntil } from '../../platform/virtual-desktop/wait-until'
 import { DictatingUser } from './dictating-user'

@@ -5,7 +5,7 @@ import { setTimeout as delay } from 'node:timers/promises'
 import { DEALER_SOURCE_REGISTRY, dealerBrowserUrl, dealerPaneUrl } from '../../src/shared/dealer/sites'
 import { DEALER_SOURCE_IDS, type DealerSourceId } from '../../src/shared/settings/vocabulary'
 
-/** `down` refuses every request, `busy` answers each one late, `slow` never finishes an answer. */
+/** `down` refuses every request, `busy` answers each one late, `slow` answers none. */
 type Trouble = 'down' | 'busy' | 'slow'
 
 const BUSY_MS = 1000
@@ -143,8 +143,8 @@ const CHAT_FIELDS: Partial<Record<DealerSourceId, string>> = {
 }
 
 /**
- * A chat page. As with the frameworks that real sites use, the field appears late, and only text that its
- * events have reported is sent.
+ * A chat page. As with the frameworks that real sites use, the field appears late, and typed text is sent
+ * only if its events have reported it. A question in the page's address is filled in by the page itself.
  */
 const chat = (id: DealerSourceId, question: string) => `<main></main>
 <script>

@@ -45,7 +45,7 @@ export async function startModelServer({ models = ['some-embedding', 'chatterbox
   const requests: ModelRequest[] = []
   const state = {
     url: '',
-    /** All requests so far, except those that only load the model. */
+    /** All requests for an answer so far, except refused ones and those that only load the model. */
     requests,
     abortedRequests: 0,
     /** Requests that only load the model are answered once this has resolved. */

@@ -2,7 +2,10 @@ import type { PageTransport } from '#shared/ipc/bridge-host'
 
 const listeners = new Map<string, (payload: unknown) => void>()
 
-/** Gives a page the bridge that it has in the application. `invoke` answers the requests of the page. */
+/**
+ * Gives a page a connection to the test in place of the application's bridge. `invoke` answers the requests
+ * of the page.
+ */
 export function publishBridge(invoke: PageTransport['invoke']): void {
   const bridge: PageTransport = {
     invoke,

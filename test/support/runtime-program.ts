@@ -23,7 +23,7 @@ export interface Answer {
 /** Starts the runtime program as the main process does: with three pipes, and a port for requests. */
 export class RuntimeProgram {
   readonly process: ChildProcess
-  /** All events that the program has printed on its standard output, in order. */
+  /** Events that the program has printed on its standard output since the last `forgetEvents`, in order. */
   readonly events: ToldEvent[] = []
   /** Text that the program has written to its standard error. */
   diagnostics = ''
@@ -80,8 +80,8 @@ export class RuntimeProgram {
   }
 
   /**
-   * Orders a fault that the test can't cause from outside, through the socket that
-   * `NUV_RUNTIME_CONTROL_SOCKET` names.
+   * Orders the program to simulate a fault, such as an unplugged microphone, or to end it. The order goes
+   * through the socket that `NUV_RUNTIME_CONTROL_SOCKET` names.
    */
   async order(order: string, fields: object = {}): Promise<void> {
     const connection = connect(this.#controlSocket)

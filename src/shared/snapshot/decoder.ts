@@ -24,7 +24,7 @@ export class SnapshotEnvelopeDecoder<S extends Snapshot> {
     return this.value
   }
 
-  /** Returns `undefined` for an envelope that builds on another snapshot than the one held here. */
+  /** Returns `undefined` for a newer envelope that builds on another snapshot than the one held here. */
   decode(message: SnapshotMessage<S>): S | undefined {
     return '__nuvSnapshot' in message ? this.decodeEnvelope(message) : this.decodeSnapshot(message)
   }
@@ -76,8 +76,8 @@ export class SnapshotEnvelopeDecoder<S extends Snapshot> {
 }
 
 /**
- * The list to hold when `next` arrives whole. Unchanged items stay the same objects; when nothing has
- * changed, the result is `held` itself.
+ * Replaces `held` by `next`, but keeps the objects of unchanged items. When nothing has changed, returns
+ * `held` itself.
  */
 export function mergeListPreservingIdentity<Item extends SnapshotTransportItem>(
   held: Item[],

@@ -36,12 +36,12 @@ export function stampSnapshotRevision<S extends Snapshot>(snapshot: S): S & Snap
 }
 
 /**
- * How many characters of new items one envelope may carry for each list: `unasked` when the main process
- * sends it by itself, `asked` when the page has requested it. The page requests the remaining items later, so
- * that thousands of texts hold up neither the main process nor the user's next action.
+ * An envelope stops adding new items of a list after this many characters. `unasked` is the default, `asked`
+ * is for answers to a page that requests the snapshot. The page requests the remaining items later, so that
+ * thousands of texts hold up neither the main process nor the user's next action.
  */
 export const PORTION = { unasked: 10_000, asked: 100_000 }
-/** Number of envelopes whose lists are remembered. A page that missed more than that gets its lists anew. */
+/** Number of envelopes whose lists are remembered. A page that has missed that many gets its lists anew. */
 const REMEMBERED_REVISIONS = 20
 
 export interface EncodeOptions {
@@ -120,7 +120,8 @@ function encodeLists(held: SnapshotLists, wanted: SnapshotLists, portion: number
  * wait), and the change that turns the held list into it.
  */
 function changeList(held: SnapshotTransportItem[], wanted: SnapshotTransportItem[], portion: number) {
-  // Usually only one item has changed. The unchanged items before and after it aren't compared one by one.
+  // Usually only one item has changed. The items before and after it are the same objects, and needn't be
+  // compared by content.
   const { start, end } = sharedEnds(held, wanted)
   const heldEnd = held.length - end
   const places = new Map<string, number>()
@@ -171,8 +172,9 @@ function sharedEnds(first: unknown[], second: unknown[]) {
 }
 
 /**
- * Index of the last item that used to stand behind its present successor. All items after it are in their old
- * order; -1 when the whole list is.
+ * `places` holds the old index of each item, and for new items one behind all old ones. Returns the index of
+ * the last item whose successor has a lower one: all items after it are in their old order. -1 when the whole
+ * list is.
  */
 const lastMoved = (places: number[]) =>
   places.findLastIndex((place, index) => index + 1 < places.length && place > places[index + 1]!)

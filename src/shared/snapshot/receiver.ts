@@ -2,16 +2,16 @@ import { SnapshotEnvelopeDecoder, type SnapshotMessage } from './decoder'
 import type { Snapshot, SnapshotListName } from './envelope'
 
 export interface SnapshotSource<S extends Snapshot> {
-  /** Requests a snapshot as changes to revision `held`, or a complete one without `held`. */
+  /** Requests a snapshot as changes to revision `held`, or without `held` one that builds on no other. */
   readBaseline(held?: number): Promise<SnapshotMessage<S>>
   /** Requests the next message, which builds on the last one and brings more items of long lists. */
   requestNext(held: number): Promise<SnapshotMessage<S>>
 }
 
 /**
- * Decodes all messages and answers of a page that carry a snapshot, so that no part of the page gets an older
- * snapshot than another part has already. Requests what is missing: a lost message, or the rest of a long
- * list.
+ * Decodes all messages and answers that bring a page one kind of snapshot, so that no part of the page gets
+ * an older snapshot than another part has already. Requests what is missing: the changes of a lost message,
+ * or the rest of a long list.
  */
 export class SnapshotEnvelopeReceiver<S extends Snapshot> {
   private readonly decoder = new SnapshotEnvelopeDecoder<S>()
@@ -37,8 +37,8 @@ export class SnapshotEnvelopeReceiver<S extends Snapshot> {
   }
 
   /**
-   * Decodes a message; when it builds on a missed one, only after requesting that. Callers should use
-   * `current` afterwards, not the result: a newer message may have arrived in the meantime.
+   * Decodes a message; when it builds on a missed one, only after requesting the newest snapshot. Callers
+   * should use `current` afterwards, not the result: a newer message may have arrived in the meantime.
    */
   async receive(message: SnapshotMessage<S>): Promise<S> {
     for (;;) {

@@ -74,7 +74,7 @@ export const permissionReportSchema = z.object({
   hidesTyping: z.boolean().optional(),
   /** The user's input methods consume these hotkeys before Nuvra gets them. */
   hotkeysOfInputMethods: z.array(z.string()).optional(),
-  /** Problems to show beside the permissions, such as a hotkey that could not be registered. */
+  /** Reasons why a hotkey doesn't work, shown with the hotkeys: for example, another program uses it. */
   notes: z.array(z.string()).default([]),
 })
 export type PermissionReport = z.infer<typeof permissionReportSchema>
@@ -88,7 +88,9 @@ export type AudioDevice = z.infer<typeof audioDeviceSchema>
 
 const trashCountSchema = z.int().nonnegative().default(0)
 
-/** Everything the main window, the debug window and the HUD render from. */
+/**
+ * The state that the main window, the debug window, the HUD and the workspace of the parallel search show.
+ */
 export const appSnapshotSchema = z.object({
   demoMode: demoModeStateSchema.prefault({}),
   settings: userSettingsSchema,
@@ -121,7 +123,7 @@ export const appSnapshotSchema = z.object({
   retryablePolish: retryablePolishSchema.nullable().default(null),
   warmSession: warmSessionSnapshotSchema.prefault({}),
   phoneMic: phoneMicStateSchema.prefault({}),
-  /** `null` until the back end has reported its speech models, and if it needs none for any language. */
+  /** `null` while the back end's speech models aren't known, if it needs none, or if no user is signed in. */
   speechModels: speechModelsSchema.nullable().default(null),
 })
 export type AppSnapshot = z.infer<typeof appSnapshotSchema>

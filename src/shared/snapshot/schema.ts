@@ -46,7 +46,7 @@ const revisionSchema = z.int().positive()
 export const snapshotEnvelopeSchema = z.object({
   __nuvSnapshot: z.literal(1),
   revision: revisionSchema,
-  /** Revision of the snapshot that this envelope changes; `null` when it is complete in itself. */
+  /** Revision of the snapshot that this envelope changes; `null` when it builds on none. */
   baseRevision: revisionSchema.nullable(),
   state: z.union([
     appSnapshotSchema.omit({

@@ -5,9 +5,9 @@ export const speechModelFailureSchema = z.enum([
   'no-network',
   /** There isn't enough free disk space. `neededBytes` says how much is needed. */
   'disk-full',
-  /** The download had a wrong checksum. It starts again from the beginning. */
+  /** The archive was damaged, or the model couldn't be installed for another reason. */
   'damaged',
-  /** The server refuses the download. */
+  /** Something else than the archive arrived: an error, or the sign-in page of a hotel's network. */
   'refused',
 ])
 export type SpeechModelFailure = z.infer<typeof speechModelFailureSchema>
@@ -21,9 +21,9 @@ export const speechModelSchema = z.discriminatedUnion('state', [
   z.object({ state: z.literal('ready'), hasLicence: z.boolean() }),
   z.object({ state: z.literal('missing'), totalBytes: z.number() }),
   z.object({ state: z.literal('fetching'), ...progress }),
-  /** The download is complete; unpacking takes a few more seconds. */
+  /** The download is complete, and the model is being unpacked. */
   z.object({ state: z.literal('unpacking'), totalBytes: z.number() }),
-  /** The user has stopped the download. It continues only when they ask for it. */
+  /** The user has stopped the download or chosen another language. It doesn't continue by itself. */
   z.object({ state: z.literal('stopped'), ...progress }),
   z.object({
     state: z.literal('failed'),
@@ -50,8 +50,8 @@ export const spokenLanguage = ({ systemLanguage }: SpeechModels, language: Speec
   language === 'auto' ? systemLanguage : language
 
 /**
- * Returns the state of the speech model for a language of the settings; `null` when the back end understands
- * all languages without any.
+ * Returns the state of the speech model for a language of the settings; `null` when the states aren't known
+ * or the back end needs no models.
  */
 export function speechModelOf(models: SpeechModels | null, language: SpeechLanguage): SpeechModel | null {
   return models?.languages[spokenLanguage(models, language)] ?? null

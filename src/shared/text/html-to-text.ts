@@ -1,4 +1,5 @@
-// Converts note HTML to plain text: one line for each block, with at most one empty line between two of them.
+// Converts note HTML to plain text. Each block starts on a new line, but in a table only each row does. There
+// is at most one empty line between two blocks.
 import { decodeCharacterReferences, isMarkup, stripAttachmentMarkup } from './html'
 import { LineWriter } from './line-writer'
 
@@ -83,7 +84,7 @@ function read(html: string, { hasSigns }: { hasSigns: boolean }): string {
   return decodeCharacterReferences(writer.toString())
 }
 
-/** Replaces the line breaks of HTML source with a blank, or removes them between two lines of text. */
+/** Replaces the line breaks of HTML source with blanks, or removes one at the start of a line of text. */
 function unwrapped(text: string, isBetweenLines: boolean): string {
   if (!text.includes('\n')) return text
   return text.replace(/[ \t\r]*\n[ \t]*/g, (_, place) => (isBetweenLines && place === 0 ? '' : ' '))

@@ -1,4 +1,4 @@
-// Finds parts of note HTML with regular expressions, without parsing it.
+// Handles note HTML with regular expressions, without parsing it.
 
 // Matches the start tag of an attachment card. The word boundary excludes the parts of a card, such as
 // "note-att-card__name". Attributes contain no ">", since the editor refuses it in the data of a card.

@@ -29,7 +29,10 @@ export class LineWriter {
     this.#start = ''
   }
 
-  /** Ends the current line, which may be empty. Of several empty lines in a row only the first is kept. */
+  /**
+   * Ends the current line. An empty line is kept, except at the start of the text and after another empty
+   * one. In a table row, only puts a blank between two texts.
+   */
   endLine(): void {
     if (this.#isInRow) {
       if (this.#line && !this.#line.endsWith('\t')) this.#start ||= ' '
@@ -42,7 +45,7 @@ export class LineWriter {
     this.#start = this.#indent
   }
 
-  /** Ends the current line, unless no line has been started. */
+  /** Like `endLine`, but without effect at the start of a line or of a table cell. */
   endOpenLine(): void {
     if (!this.isBetweenLines) this.endLine()
   }

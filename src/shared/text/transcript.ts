@@ -5,7 +5,10 @@ type PunctuationStyle = UserSettings['punctuationStyle']
 
 const FILLER_BETWEEN_BLANKS = /(?:^|\s)(?:嗯|啊|呃|其实|就是)(?=\s|$)/g
 
-/** Removes Chinese filler words. English ones stay: "like" and "you know" are as often ordinary words. */
+/**
+ * Removes Chinese filler words that stand between blanks. English ones stay: "like" and "you know" are as
+ * often ordinary words.
+ */
 export function removeFillerWords(text: string): string {
   return collapseBlanks(text.replace(FILLER_BETWEEN_BLANKS, ' '))
 }

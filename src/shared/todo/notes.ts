@@ -55,7 +55,7 @@ export function removeSubtaskLine(notes: string, lineIndex: number): string | nu
     .replace(/^\n+|\n+$/g, '')
 }
 
-/** Replaces the plain notes. The subtasks are kept and come first. */
+/** Replaces the plain notes. The subtasks and the mark of the assistant are kept and come first. */
 export function mergePlainNotes(notes: string, plainText: string): string {
   const structure = linesOf(notes).filter(isStructural)
   return (plainText ? [...structure, plainText] : structure).join('\n')
@@ -63,7 +63,7 @@ export function mergePlainNotes(notes: string, plainText: string): string {
 
 /**
  * Merges an edit of the notes with their newest stored version. Returns `null` on a conflict: when both have
- * changed the subtasks, or both the plain notes.
+ * changed the subtasks in different ways, or the plain notes.
  */
 export function joinNotes(original: string, edited: string, latest: string): string | null {
   if (latest === original) return edited

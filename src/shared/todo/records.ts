@@ -164,9 +164,9 @@ export interface HelpDoSnapshot {
   status: 'ready' | 'conflict' | 'offline' | 'error'
   /** The sentence that is being turned into to-dos, or for which this can be retried. */
   draft: string | null
-  /** All to-dos, in no particular order. */
+  /** All to-dos but deleted ones, in no particular order. */
   todos: LocalTodo[]
-  /** Number of to-dos with changes that the back end hasn't confirmed. */
+  /** Number of to-dos with changes that the back end hasn't confirmed, not counting those in conflict. */
   pending: number
   conflicts: HelpDoConflict[]
 }

@@ -1,6 +1,6 @@
 /**
  * Returns a positive number when `a` is newer, a negative one when `b` is. Only the first three numbers
- * count; a missing one is 0.
+ * count; a missing or invalid one is 0.
  */
 export function compareVersions(a: string, b: string): number {
   const [left, right] = [numbersOf(a), numbersOf(b)]
