@@ -14,7 +14,7 @@ export function hasEmbeddedPictures(text: string): boolean {
 }
 
 /**
- * Stores each embedded picture as a file of the note, and replaces its URL by that of the file. `failCount`
+ * Stores embedded pictures as files of the note, and replaces their URLs by those of the files. `failCount`
  * says how many pictures could not be stored.
  */
 export async function storeEmbeddedPictures(

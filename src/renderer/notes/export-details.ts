@@ -1,6 +1,6 @@
 import type { Translate } from '#shared/i18n/translate'
 
-/** Tells the user what an export has left out; `undefined` when it is complete. */
+/** Tells the user that the disk was full or that an export lacks attachments; `undefined` for neither. */
 export function exportDetailsOf(
   { missingFiles = 0, isDiskFull = false }: { missingFiles?: number; isDiskFull?: boolean },
   t: Translate,

@@ -19,7 +19,7 @@ const baseDir = '/home/a'
 const importFrom = (markdown: string, assetPaths: string[] = [], isDiskFull = false) =>
   page.call('importFrom', { markdown, baseDir, assetPaths }, isDiskFull) as Promise<Outcome>
 
-/** Shortens each attachment card to "(name)". */
+/** Shortens each attachment card to "(name)", and leaves out empty paragraphs. */
 const withShortCards = (html: string | null) =>
   html
     ?.replaceAll('<p></p>', '')

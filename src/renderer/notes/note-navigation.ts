@@ -12,7 +12,7 @@ interface Surroundings {
   t: Translate
 }
 
-/** Opens and closes notes, and saves the open note before the user leaves it. */
+/** Opens and closes notes, and saves the open note when the user leaves it. */
 export function noteNavigation({ store, queue, draft, toast, t }: Surroundings) {
   /**
    * Returns false when the Markdown of the open note can't be converted. The note must stay open then, or the

@@ -105,7 +105,7 @@ export function notesPageReducer(state: NotesPageState, action: NotesPageAction)
       if (surface.mode !== 'editor') return state
       return { ...state, surface: { ...surface, showRaw: !surface.showRaw } }
     case 'surface.reconcile': {
-      // Notes that were deleted can't stay open or selected.
+      // Notes that were deleted, or restored from the trash, can't stay open or selected.
       const isOpenNoteGone = surface.mode === 'editor' && !action.validIds.has(surface.sessionId)
       return changed(state, {
         surface: isOpenNoteGone ? LIST : surface,

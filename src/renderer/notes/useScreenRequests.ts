@@ -12,7 +12,10 @@ interface ScreenRequests {
   lastOpenId: string | null
 }
 
-/** Handles requests from elsewhere: to create a note, to open a certain one, or to show the list. */
+/**
+ * Handles requests from elsewhere: to create a note, to open a certain one, or to switch between the list and
+ * the last open note.
+ */
 export function useScreenRequests({ store, actions, liveNotes, lastOpenId }: ScreenRequests): void {
   const api = useDesktopApi()
   const isShown = useIsViewShown()

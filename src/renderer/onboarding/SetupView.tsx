@@ -33,8 +33,8 @@ const STEPS: Step[] = [
   { title: '按方向键，决定去哪儿', Form: ActionsStep, Stage: ActionsStage },
 ]
 /**
- * The last step, on desktops that ask for permission. The desktop asks about the chosen hotkeys, so a later
- * change of them would bring up its question again.
+ * The last step, on desktops that ask for permission. GNOME asks about the chosen hotkeys, so a later change
+ * of them would bring up its question again.
  */
 const DESKTOP_STEP: Step = { title: '桌面会先问你', Form: DesktopStep, Stage: DesktopStage }
 

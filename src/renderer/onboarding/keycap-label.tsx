@@ -15,7 +15,7 @@ const MODIFIERS: Record<string, { mac: KeycapLabel; windows: KeycapLabel }> = {
   Control: { mac: { glyph: '⌃', word: 'control' }, windows: { glyph: null, word: 'Ctrl' } },
 }
 
-/** What is printed on the key of a hotkey: a glyph, a word, or both. */
+/** What is printed on the key of a hotkey: a word, and on some keys a glyph. */
 export function keycapLabel(hotkey: string): KeycapLabel {
   if (!hotkey) return { glyph: null, word: '—' }
   if (hotkey === 'Fn') return { glyph: <Globe size={20} aria-hidden />, word: 'fn' }

@@ -26,7 +26,7 @@ interface PhraseListProps extends Pick<PhrasesPageState, 'filter' | 'selection' 
   onOpenMenu: (button: Element, items: ContextMenuEntry[]) => void
 }
 
-/** The matching phrases, as far as the user has scrolled. They can be dragged into another order. */
+/** The matching phrases, as far as the user has scrolled. Dragging reorders them if `isSortable`. */
 export const PhraseList = memo(function PhraseList(props: PhraseListProps) {
   const { groups, filter, selection, copiedId, drawnCount, found, defaultCodes, isSortable } = props
   const { store, actions, navigation, onOpenMenu } = props

@@ -14,7 +14,7 @@ interface PhrasesFooterProps {
   onSync: () => void
 }
 
-/** Shows the number of phrases, and whether they are synchronised with the user's account. */
+/** Shows the number of phrases in the list, and whether all are synchronised with the user's account. */
 export function PhrasesFooter({ count, isSortable, syncStatus, onSync }: PhrasesFooterProps) {
   const { t } = useI18n()
   return (

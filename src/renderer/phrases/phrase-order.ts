@@ -7,7 +7,7 @@ interface ReorderedPhrases {
   orderedIds: string[]
 }
 
-/** Moves a phrase to the place of another one. `null` when only one of them is pinned. */
+/** Moves a phrase to the place of another one. `null` when only one of them is pinned, or one is gone. */
 export function movePhrase(phrases: Phrase[], id: string, targetId: string): ReorderedPhrases | null {
   const moved = phrases.find(phrase => phrase.id === id)
   const target = phrases.find(phrase => phrase.id === targetId)

@@ -154,7 +154,8 @@ export function phrasesPageReducer(state: PhrasesPageState, action: PhrasesPageA
       return isDone ? { ...ended, ...changesAfter(operation, ended) } : ended
     }
     case 'detach': {
-      // The screen is hidden. Only the request of a dialog goes on, and its answer closes the dialog.
+      // The screen is hidden. Answers to its requests are ignored, except that to a dialog's request: it
+      // still closes the dialog.
       const next = running.groupName ? setGroupComposer(state, null) : state
       return { ...next, running: { dialog: running.dialog }, copiedId: null }
     }
@@ -188,7 +189,10 @@ function changesAfter(
   return { dialog: null, selection: dialog?.phase === 'confirm_delete_phrases' ? null : selection }
 }
 
-/** Takes over a snapshot. Deleted groups and phrases disappear from the filter, selection and dialogs. */
+/**
+ * Takes over a snapshot. Deleted phrases are deselected. The filter, the group bar and the question about
+ * deleting a group disappear with that group.
+ */
 function receive(state: PhrasesPageState, snapshot: PhrasesSnapshot): PhrasesPageState {
   if (snapshot === state.snapshot) return state
   const { filter, selection, groupComposer, dialog } = state

@@ -113,7 +113,7 @@ export function SettingsView({ panels }: { panels: readonly SettingsPanel[] }) {
           {panels.map(({ id, code }) => (
             <RetainedView key={id} active={id === selected.id}>
               <ViewShownProvider value={isShown && id === selected.id}>
-                {/* A new panel for each account: data loaded or typed for one is never shown to the next. */}
+                {/* Each account gets a new account panel, without data loaded or typed for another. */}
                 <LoadedView key={id === 'account' ? account : undefined} code={code} />
               </ViewShownProvider>
             </RetainedView>

@@ -16,7 +16,7 @@ import './NoteEditor.css'
 interface NoteEditorProps extends SelectionHandlers {
   /** Id of the open note. Pasted and dropped files are added to it. */
   sessionId: string
-  /** The note HTML as it is stored. Older texts that this editor has written may come back here. */
+  /** The stored text as note HTML. Older texts that this editor has written may come back here. */
   content: string
   /** Returns the user's text that isn't saved yet; `null` when there is none. */
   readDraft: () => string | null

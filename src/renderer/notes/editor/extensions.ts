@@ -17,7 +17,6 @@ import { typedMarkdown } from './typed-markdown'
 interface NoteEditorExtensionOptions {
   /** Returns the text that is shown in an empty note. Called each time it is rendered. */
   placeholder: () => string
-  /** What attachment cards need to open their files. */
   cardPage: AttachmentCardPage
 }
 

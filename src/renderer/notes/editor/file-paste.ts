@@ -73,9 +73,9 @@ export function filePaste(describe: () => Omit<Uploads, 'editor'>): Extension {
 }
 
 /**
- * Whether the clipboard has files and no text. Spreadsheets add a picture of the cells to copied text, and
- * browsers add an `img` element to a copied picture. A picture from a note doesn't count: its HTML leads to
- * the original file, and has its name.
+ * Whether the files in the clipboard are what the user copied, not additions to copied text. Spreadsheets add
+ * a picture of the cells to a text, and browsers add an `img` element to a copied picture. A picture from a
+ * note doesn't count: its HTML leads to the original file, and has its name.
  */
 function isFilesAlone(clipboard: DataTransfer): boolean {
   const html = clipboard.getData('text/html')

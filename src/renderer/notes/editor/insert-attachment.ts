@@ -28,7 +28,7 @@ export function insertAttachment(
   return behind
 }
 
-/** Inserts a block. Within a paragraph it splits that or adds a line, so that the user can write below. */
+/** Inserts a block. Within a paragraph or at its ends, there is always a line below it to write on. */
 function insertBlock(tr: Transaction, place: number, block: Node): number {
   const $place = tr.doc.resolve(place)
   const { parent, parentOffset } = $place

@@ -44,7 +44,7 @@ export const longNotes = Extension.create({
   },
 })
 
-/** Has the browser lay out all of a long note until the next change, to measure where a part of it is. */
+/** Has the browser lay out all of a long note until its text or the selection changes. */
 export function layOutWholeNote(text: HTMLElement): void {
   text.removeAttribute(MARK)
 }

@@ -16,7 +16,7 @@ declare module '@tiptap/core' {
 
 /**
  * Pastes text that was written as Markdown with its formatting, and code as a code block. With Ctrl+Shift+V,
- * all text is pasted literally.
+ * Markdown isn't formatted.
  */
 export const markdownPaste = Extension.create({
   name: 'markdownPaste',
@@ -58,7 +58,7 @@ export const markdownPaste = Extension.create({
             }
             if (markup || !looksLikeMarkdown(text)) return false
             const html = readPastedMarkdown(text)
-            // A few words join the current line, and items the current list. Other blocks go below the line.
+            // A few words join the current line, and items the current list. Other blocks stay apart.
             if (unwrapSingleParagraph(html) !== html || beginsItem($from, html)) return view.pasteHTML(html)
             return editor.commands.insertContentAt(placeForBlocks(state), html)
           },

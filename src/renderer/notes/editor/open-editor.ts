@@ -23,7 +23,7 @@ export interface OpenEditor {
 
 interface NoteToOpen {
   sessionId: string
-  /** The note HTML as it is stored. */
+  /** The stored text as note HTML. */
   content: string
   /** The user's text that isn't saved yet; `null` when there is none. */
   draft: string | null

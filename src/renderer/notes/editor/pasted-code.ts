@@ -6,9 +6,9 @@ const FENCE = /^\s*(?:```|~~~)/m
 const LEAST_INDENTED_SHARE = 0.2
 
 /**
- * Whether a text is code: a good part of its lines are indented, some directly below a line that isn't, and
- * the lines look like code. Lines in list items don't count as indented. A text with code fences is Markdown,
- * whose author has marked the code.
+ * Whether a text is code: a good part of its lines are indented, some at the top or directly below a line
+ * that isn't, and the lines look like code. Lines in list items don't count as indented. A text with code
+ * fences is Markdown, whose author has marked the code.
  */
 export function looksLikeCode(text: string): boolean {
   const lines = text

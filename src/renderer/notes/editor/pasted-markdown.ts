@@ -21,7 +21,6 @@ const PATTERNS = [
 
 const CODE_BETWEEN_PARAGRAPHS = /(?<=\n\s*\n)(?:(?: {4}|\t).*\S.*(?:\n|$))+/g
 
-/** Whether a text has anything that its author may have meant as Markdown. */
 export function looksLikeMarkdown(text: string): boolean {
   return (
     text.split(/\r?\n/).some(line => LINE_PATTERNS.some(pattern => pattern.test(line))) ||

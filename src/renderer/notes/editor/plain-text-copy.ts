@@ -23,14 +23,14 @@ export const plainTextCopy = Extension.create({
   },
 })
 
-/** The copied text when it comes from one line, without the list around it; `null` for several lines. */
+/** The copied text without the list around it, when it comes from one line; otherwise `null`. */
 function onlyLine(content: Fragment): Fragment | null {
   let inner = content
   while (inner.childCount === 1 && !inner.firstChild!.isTextblock) inner = inner.firstChild!.content
   return inner.childCount === 1 ? inner : null
 }
 
-/** When only the end of a numbered list is copied, its items keep their numbers. */
+/** A copy that begins in the middle of a numbered list keeps its numbers. */
 function numbered(node: Node, begin: ResolvedPos, depth = 1): Node {
   if (depth >= begin.depth || !node.firstChild || node.type !== begin.node(depth).type) return node
   const content = node.content.replaceChild(0, numbered(node.firstChild, begin, depth + 1))

@@ -3,12 +3,12 @@ import type { Node } from '@tiptap/pm/model'
 import { NodeSelection, Plugin, TextSelection } from '@tiptap/pm/state'
 import type { EditorView } from '@tiptap/pm/view'
 
-/** Blocks that the user can't leave downwards by typing. */
+/** A note that ends with one of these blocks gets a line below it. */
 const CLOSED_BLOCKS = ['image', 'attachmentCard', 'table', 'codeBlock']
 
 /**
- * Makes sure that a note doesn't end with a picture or table, so that the user can write below it. Opening a
- * note changes nothing: the line is added with the next change, or by a click below the text.
+ * Makes sure that a note doesn't end with a picture, table or the like, so that the user can write below it.
+ * Opening a note changes nothing: the line is added with the next change, or by a click below the text.
  */
 export const roomBelow = Extension.create({
   name: 'roomBelow',

@@ -4,9 +4,10 @@ import { Plugin, TextSelection } from '@tiptap/pm/state'
 const ITEMS = ['listItem', 'taskItem']
 
 /**
- * In a list the Tab key indents, in a table it goes to the next cell, and with a selection it moves the focus
- * into the menu above. Otherwise it adds a blank: if it moved the focus out of the text, the next words would
- * be lost. Shift+Tab moves the focus to the controls above the text.
+ * In lists and code the Tab key indents, in a table it goes to the next cell, and with other selected text it
+ * moves the focus into the menu above. Otherwise it adds a blank: if it moved the focus out of the text, the
+ * next words would be lost. Shift+Tab does the opposite in lists, code and tables. Elsewhere it moves the
+ * focus to the controls above the text.
  */
 export const tabKey = Extension.create({
   name: 'tabKey',
@@ -42,6 +43,6 @@ function stayInText(editor: Editor, event: KeyboardEvent): void {
   const isForText = event.target === view.dom && state.selection instanceof TextSelection
   if (event.key !== 'Tab' || event.shiftKey || event.defaultPrevented || !isForText || !isEditable) return
   event.preventDefault()
-  // Notes have no tab characters, so a blank separates the words before and after the key.
+  // Adds a blank instead of a tab character, to separate the words before and after the key.
   if (state.selection.empty) editor.commands.insertContent(' ')
 }

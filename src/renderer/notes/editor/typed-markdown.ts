@@ -2,7 +2,7 @@ import { type Editor, Extension, InputRule, markInputRule } from '@tiptap/core'
 import type { Node, Schema } from '@tiptap/pm/model'
 import { TextSelection, type Transaction } from '@tiptap/pm/state'
 
-/** Match bold and italic text. A blank inside the markers doesn't count, as in "2 * 3 * 4". */
+/** Match bold and italic text, which can't begin or end with a blank: "2 * 3 * 4" has none. */
 const EMPHASIS = [
   ['bold', /(?:^|\s)(\*\*([^\s*](?:[^*]*[^\s*])?)\*\*)$/],
   ['bold', /(?:^|\s)(__([^\s_](?:[^_]*[^\s_])?)__)$/],

@@ -100,7 +100,7 @@ export const buildNoteListRecords = cachedRecords(
   (entry: NoteEntry, locale) => new NoteListRecord(entry, locale),
 )
 
-/** Pinned notes first, then the newest. */
+/** Pinned notes first, then those that were changed last or, in the mode "created", the newest. */
 export function sortNoteListRecords(
   records: NoteListRecord[],
   mode: 'updated' | 'created',

@@ -12,7 +12,10 @@ export interface Trash {
   forget: (isGone: (note: NoteEntry) => boolean) => void
 }
 
-/** The deleted notes. Snapshots don't contain them, so they are loaded whenever the other notes change. */
+/**
+ * The deleted notes. Snapshots don't contain them, so they are loaded when the trash is shown, and again
+ * whenever the other notes change.
+ */
 export function useTrash(isShown: boolean, liveNotes: NoteEntry[]): Trash {
   const api = useDesktopApi()
   const count = useSnapshot(({ trashCounts }) => trashCounts.notes)

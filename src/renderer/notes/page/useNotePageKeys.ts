@@ -5,14 +5,14 @@ import { letterOfKey } from '../../hotkeys/recorder-keys'
 import { useWindowEvent } from '../../widgets/useWindowEvent'
 
 interface NotePageKeys {
-  /** Only buttons can end the work of AI: no key may discard it by mistake. */
+  /** While AI is at work, the keys do nothing: they could discard its result by mistake. */
   isAiAtWork: boolean
   onEscape: () => void
   /** `undefined` when the mode can't be switched, as in the trash. */
   onToggleSource?: () => void
 }
 
-/** Escape goes back to the list, Ctrl+E switches between the text and its Markdown. */
+/** Escape goes back a step, in the end to the list. Ctrl+E switches between the text and its Markdown. */
 export function useNotePageKeys({ isAiAtWork, onEscape, onToggleSource }: NotePageKeys): void {
   const isShown = useIsViewShown()
   const isDictating = useSnapshot(({ activeSession }) => activeSession !== null)

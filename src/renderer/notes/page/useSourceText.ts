@@ -24,7 +24,7 @@ interface SourceText {
 
 interface SourceOptions {
   note: NoteEntry
-  /** The note HTML as it is stored. */
+  /** The stored text as note HTML. */
   content: string
   text: OpenEditor | null
   isShown: boolean
@@ -100,7 +100,7 @@ function readSource({ sessionId, attachments }: NoteEntry, { editor }: OpenEdito
   return { markdown: writeSource(before), attachments, typed: null, before }
 }
 
-/** Applies a change in the editor to the Markdown, and leaves the rest as the user wrote it. */
+/** Applies a change in the editor to the Markdown. If possible, the rest stays as the user wrote it. */
 function followEditor(
   source: SourceText,
   note: NoteEntry,

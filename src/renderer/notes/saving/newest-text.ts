@@ -1,7 +1,7 @@
 import type { NoteEntry } from '#shared/notes/records'
 import { getNoteSaveQueue, resolveSaveSessionHtml } from './save-queue'
 
-/** The newest text of a note, saved or not. It is HTML, or Markdown that can't be converted. */
+/** The newest text of a note, saved or not: HTML, Markdown or a plain transcript. */
 export function newestNoteText(note: NoteEntry): string {
   const session = getNoteSaveQueue().getSession(note.sessionId)
   if (session.kind === 'clean') return note.finalText || note.rawText

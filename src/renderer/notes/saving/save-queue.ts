@@ -63,7 +63,7 @@ export class NoteSaveQueue {
   readonly #statusListeners = new Set<() => void>()
   readonly #problemListeners = new Set<(problem: NoteSaveProblem) => void>()
 
-  /** `whenIdle` delays writes until the user isn't typing: sending a long text takes longer than a frame. */
+  /** `whenIdle` delays writes until the page is idle: sending a long text takes longer than a frame. */
   constructor(write: WriteNote, whenIdle: WhenIdle = run => run()) {
     this.#write = write
     this.#whenIdle = whenIdle
@@ -123,7 +123,7 @@ export class NoteSaveQueue {
 
   /**
    * Writes all unsaved texts before the page ends. Markdown that can't be converted is saved as a code block.
-   * Tries each note once, and rejects with the first failure.
+   * Tries each text once, and rejects with the first failure. Texts whose notes are missing don't count.
    */
   async flushAll(): Promise<void> {
     for (const [sessionId, { text }] of this.#drafts) {
@@ -223,7 +223,10 @@ function markdownAsCode(markdown: string): string {
   return `<pre><code class="language-markdown">${escaped}</code></pre>`
 }
 
-/** Converts an unsaved text to note HTML. Refuses Markdown that leaves nothing, such as a lone comment. */
+/**
+ * Converts an unsaved text to note HTML. Refuses Markdown that can't be parsed or that leaves nothing, such
+ * as a lone comment.
+ */
 export function resolveSaveSessionHtml(session: NoteSaveSession): SaveResolution {
   if (session.kind === 'clean') return { ok: true, html: '' }
   if (session.kind === 'html-dirty') return { ok: true, html: session.readHtml() }

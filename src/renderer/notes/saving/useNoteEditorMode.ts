@@ -46,5 +46,5 @@ export function useNoteEditorMode({ note, view, isAiWorkRunning }: OpenNote) {
   }
 }
 
-/** Whether the user knows that changing the mode may adjust some formatting. They are told once. */
+/** Whether the user was told, since the start, that changing the mode may adjust some formatting. */
 let isAdjustmentKnown = false

@@ -23,7 +23,7 @@ export function useNoteExport(store: NotesPageStore) {
   const { t } = useI18n()
 
   return useMemo(() => {
-    /** Runs an export and shows the outcome. `work` resolves to `null` when the user has cancelled. */
+    /** Runs an export and shows the outcome. `work` resolves to `null` without one, as after a cancel. */
     const run = async (work: () => Promise<ExportOutcome | null>) => {
       if (!store.send({ type: 'transfer.start', phase: 'exporting' })) return
       try {
@@ -52,7 +52,7 @@ export function useNoteExport(store: NotesPageStore) {
       handleExportMarkdownBundle: (note: NoteEntry) =>
         run(async () => {
           const { sessionId } = note
-          // The stored text decides which files are exported. If it can't be saved now, export it as it is.
+          // The stored text decides which files are exported. A text that can't be saved is exported, too.
           await save(note).catch(() => {})
           const { notes } = await api.getSnapshot()
           const stored = notes.find(one => one.sessionId === sessionId) ?? note

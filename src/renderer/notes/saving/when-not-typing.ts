@@ -3,9 +3,9 @@ const LONGEST_TYPING_MS = 500
 const LONGEST_WORD_MS = 10_000
 
 /**
- * Returns a function that runs work such as saving when the user isn't typing. The work also waits while a
- * word is composed in an input method: a change from elsewhere enters the text only after the word, and
- * saving before that would overwrite it.
+ * Returns a function that runs work such as saving when the page is idle, as between two keys, or after
+ * LONGEST_TYPING_MS. The work also waits while a word is composed in an input method: a change from elsewhere
+ * enters the text only after the word, and saving before that would overwrite it.
  */
 export function whenNotTyping(page: EventTarget): (run: () => void) => void {
   let word = Promise.resolve()

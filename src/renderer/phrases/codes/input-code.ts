@@ -46,8 +46,8 @@ const POLYPHONIC_WORD_PINYIN = new Map(
 )
 
 /**
- * Returns the first letters of the first three syllables: 重要通知 gives "zyt". In other scripts each letter
- * counts as a syllable. `null` when the text has fewer than three.
+ * Returns the first letters of the first three syllables: 重要通知 gives "zyt". In other scripts each letter or
+ * digit counts as a syllable. `null` when the beginning of the text has fewer than three.
  */
 export function deriveDefaultInputCode(text: string): string | null {
   const scanned = [...text.trim()].slice(0, INPUT_CODE_SCAN_CHARS).join('')
@@ -89,7 +89,7 @@ function toPinyinSyllables(text: string): string[] {
     .filter(Boolean)
 }
 
-/** Removes accents: É becomes e. A letter of another script stays as it is. */
+/** Converts a letter to lower case, and removes accents from Latin ones: É becomes e. */
 function foldLetter(letter: string): string {
   const lower = letter.toLowerCase()
   return lower.normalize('NFD').replace(/[^a-z0-9]/g, '') || lower

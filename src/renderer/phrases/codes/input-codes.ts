@@ -22,7 +22,7 @@ export function resolveInputCode(
 const NONE: DefaultCodes = new Map()
 const INPUT_CODE_CACHE_LIMIT = 10_000
 
-/** Returns the default codes of all phrases. The codes of new texts follow a moment later. */
+/** Returns the default codes of phrases without a custom one. Those of new texts follow a moment later. */
 export function useDefaultCodes(phrases: Phrase[]): DefaultCodes {
   const [codes, setCodes] = useState(NONE)
   const [asked] = useState(() => new Set<string>())

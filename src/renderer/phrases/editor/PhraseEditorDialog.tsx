@@ -29,7 +29,7 @@ interface PhraseEditorDialogProps {
   /** The phrase to edit, or how to add new ones; `null` closes the dialog. */
   editor: Editor | null
   groups: PhraseGroup[]
-  /** The group that the list shows: new phrases are added to it. */
+  /** The group that the list shows; `null` for none. It is preselected for new phrases. */
   groupId: string | null
   isSaving: boolean
   actions: Pick<PhrasesActions, 'save' | 'saveBatch'>

@@ -12,7 +12,7 @@ interface Timing {
 const timing = ({ at, lasting = 6 }: Timing) =>
   ({ '--at': `${at}%`, '--lasting': `${lasting}%` }) as CSSProperties
 
-/** The key at the lower left. Pressing it is all that the user does in an illustration. */
+/** The key at the lower left, which the user presses once or holds down. */
 function Keycap({ held = false, children }: { held?: boolean; children?: ReactNode }) {
   return (
     <g className={held ? 'sci__key sci__key--held' : 'sci__key'}>

@@ -7,7 +7,7 @@ import { Select } from '../../widgets/Select'
 import { SettingRow } from '../../widgets/SettingRow'
 import { groupAsrScenes } from './scene-groups'
 
-/** Selects a speech scene, the vocabulary of a trade or subject. Hidden if the user's account has none. */
+/** Selects a speech scene, the vocabulary of a trade or subject. Hidden while there are none. */
 export function AsrSceneSelect() {
   const { t } = useI18n()
   const change = useSettingsChange()
