@@ -4,7 +4,7 @@ import { useI18n } from '../base/i18n'
 import { Button } from '../widgets/Button'
 import { Dialog } from '../widgets/Dialog'
 
-/** Why the back end ended the user's sign-in. `null` if it hasn't, or once the user has read the reason. */
+/** Why the back end revoked the user's sign-in. `null` if it hasn't, or once the user has read the reason. */
 export function useForcedLogout(): [reason: string | null, clear: () => void] {
   const api = useDesktopApi()
   const [reason, setReason] = useState<string | null>(null)

@@ -1,7 +1,7 @@
 import { NotesView } from '../notes/NotesView'
 import { FirstSteps } from '../onboarding/FirstSteps'
 
-/** The first screen that users see: their notes, or an introduction as long as there are none. */
+/** The main window's first view: the user's notes, and an introduction while they have none of their own. */
 export function NotesScreen() {
   return <NotesView welcome={<FirstSteps />} />
 }

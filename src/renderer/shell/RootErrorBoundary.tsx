@@ -7,7 +7,7 @@ interface RootErrorBoundaryState {
   message: string | null
 }
 
-/** Shows an error, until the window is reloaded, if rendering fails outside of the views. */
+/** Shows an error, until the window is reloaded, if rendering fails outside of any `ViewErrorBoundary`. */
 export class RootErrorBoundary extends Component<{ children: ReactNode }, RootErrorBoundaryState> {
   override state: RootErrorBoundaryState = { message: null }
 

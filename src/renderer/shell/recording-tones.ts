@@ -13,7 +13,10 @@ const RISE = 0.005
 const TAIL = 0.01
 const LOUDNESS = 0.45
 
-/** Opening the audio output blocks the page for a quarter of a second: it waits until the page is visible. */
+/**
+ * The audio output is opened this long after the page has started. Opening it blocks the page for a quarter
+ * of a second, so the user should see the page first.
+ */
 const WARM_UP_AFTER_MS = 1000
 
 /**
@@ -84,7 +87,7 @@ async function warmUp(): Promise<void> {
   }
 }
 
-/** Plays tones for the main process, which waits for the report of their end before it records. */
+/** Plays tones for the main process and reports when each has ended: the main process waits for that. */
 export function playTonesOnRequest(api: DesktopApi): () => void {
   const warmingUp = setTimeout(warmUp, WARM_UP_AFTER_MS)
   const stopListening = api.onPlayRecordingSound(async ({ kind, requestId }) => {

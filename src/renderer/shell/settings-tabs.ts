@@ -13,7 +13,7 @@ import type { ComponentType } from 'react'
 import type { SettingsTab } from '../settings/SettingsView'
 
 interface LoadedTab extends SettingsTab {
-  /** Loads the tab's code when the tab is first shown or hovered. */
+  /** Loads the tab's code, at the latest when the tab is first shown. */
   load: () => Promise<{ default: ComponentType }>
 }
 

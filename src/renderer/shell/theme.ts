@@ -5,8 +5,8 @@ import { useDesktopApi } from '../base/BridgeGate'
 type Theme = 'light' | 'dark'
 
 /**
- * Chromium's own controls, such as scrollbars, change their colours without a transition. They wait this
- * long, until the page's colours have changed.
+ * Chromium's own controls change their colours without a transition. They wait this long, until the page's
+ * colours have changed.
  */
 const COLOR_SCHEME_DELAY_MS = 450
 
@@ -44,7 +44,7 @@ export function useThemePreference(preference: ThemePreference): void {
   useEffect(() => api.onEagerTheme((next = 'system') => followTheme(next, showTheme)()), [api])
 }
 
-/** Applies the main window's theme, and passes it on to the desktop and the other windows. */
+/** Applies the main window's theme, and passes it on to the application's other windows. */
 export function useMainTheme(preference: ThemePreference): void {
   const api = useDesktopApi()
   const isFirst = useRef(true)

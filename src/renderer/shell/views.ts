@@ -15,7 +15,7 @@ interface View {
   /** Translation key of the view's name. */
   label: string
   icon: LucideIcon
-  /** Loads the view's code when the view is first shown or hovered. */
+  /** Loads the view's code, at the latest when the view is first shown. */
   load: () => Promise<{ default: ComponentType }>
   worksWhileHidden?: boolean
 }
@@ -65,7 +65,7 @@ export const VIEWS = Object.entries<View>(ENTRIES).map(([id, { load, ...view }])
   code: new ViewCode(load),
 }))
 
-/** Loads a view's code ahead of time, because the pointer is on a button that leads there. */
+/** Loads a view's code ahead of time, because the pointer or the focus is on a button that leads there. */
 export function prefetchView(id: ViewId): void {
   VIEWS.find(view => view.id === id)?.code.prefetch()
 }

@@ -13,8 +13,8 @@ interface ActivityHeatmapProps {
 }
 
 /**
- * A heat map with a cell for each day: the more words were dictated, the darker it is. The arrow keys move
- * from day to day, and screen readers read each one.
+ * A heat map with a cell for each day: the more words were dictated, the stronger its colour. The arrow keys
+ * move from day to day, and screen readers read each one.
  */
 export function ActivityHeatmap({ page, store }: ActivityHeatmapProps) {
   const { t, language } = useI18n()
@@ -62,7 +62,7 @@ function HeatmapGrid({ weeks }: { weeks: HeatmapWeek[] }) {
   )
   const [pointedDate, setPointedDate] = useState<string>()
   const [focusedDate, setFocusedDate] = useState<string>()
-  // The Tab key stops only once in the heat map: at the day that had the focus last, or else at the newest.
+  // The Tab key stops at only one day: the one that had the focus last or, if that isn't shown, the newest.
   const tabStop = days.some(({ date }) => date === focusedDate) ? focusedDate : days.at(-1)?.date
 
   const handleKey = (event: KeyboardEvent<HTMLElement>) => {

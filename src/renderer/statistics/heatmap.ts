@@ -37,7 +37,7 @@ export function buildHeatmapWeeks(daily: readonly DictationStatsDay[], endDate: 
   return weeks
 }
 
-/** The latest weeks without any activity, shown until the statistics have loaded. */
+/** Empty weeks up to today, shown until the statistics have loaded. */
 export function blankHeatmapWeeks(today = Date.now()): HeatmapWeek[] {
   const start = toIsoDate(today - HEATMAP_PAGE_WEEKS * 7 * DAY_MS)
   return buildHeatmapWeeks([{ date: start, words: 0, audioMs: 0, sessions: 0, level: 0 }], toIsoDate(today))
@@ -62,7 +62,7 @@ export interface MonthLabel {
   month: string
 }
 
-/** The name of a month is shown at the week in which it begins, unless it would overlap the previous name. */
+/** The name of a month is shown at its first visible week, unless it would overlap another name. */
 export function heatmapMonthLabels(
   weeks: readonly HeatmapWeek[],
   language: ResolvedUiLanguage,
@@ -84,7 +84,7 @@ export function heatmapMonthLabels(
   return labels
 }
 
-/** Parses a date like "2026-03-05". `null` if there is no such day. */
+/** Parses a date like "2026-03-05". `null` for any other text, and for days that don't exist. */
 export function parseIsoDate(date = ''): number | null {
   const time = /^\d{4}-\d{2}-\d{2}$/.test(date) ? Date.parse(date) : Number.NaN
   // Refuses the 30th of February, which `Date.parse` would take for a day in March.

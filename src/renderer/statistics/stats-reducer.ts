@@ -16,7 +16,7 @@ export interface StatsState {
   nextRequestId: number
   /** How many weeks before the newest one the heat map ends. */
   pageOffset: number
-  /** The last dictation that the figures include. */
+  /** The newest dictation when the figures were last requested. */
   syncedSessionId?: string
 }
 
@@ -28,7 +28,7 @@ export type StatsAction =
   | { type: 'step_heatmap_next' }
   | { type: 'begin_share'; mode: ShareMode }
   | { type: 'end_share'; requestId: number }
-  /** The page was hidden: the results of running requests are ignored. */
+  /** The view was hidden: the results of running requests are ignored. */
   | { type: 'detach' }
 
 export type StatsStore = ReducerStore<StatsState, StatsAction>

@@ -17,7 +17,7 @@ const store = new HelpDoTodoStore(() => db)
 const commands: HelpDoCommand[] = []
 const commandsOf = (kind: HelpDoCommand['kind']) => commands.filter(command => command.kind === kind)
 
-/** Makes one to-do from each part of a sentence. */
+/** Makes one to-do from each part of a sentence, but none from "hello". */
 function plan(sentence: string): HelpDoPlan {
   const titles = sentence.split(/, | and /).filter(title => title !== 'hello')
   return {

@@ -9,7 +9,7 @@ interface TodoConflictsProps {
   onResolve: TodoActions['resolve']
 }
 
-/** Lists to-dos that were changed both here and on another device. The user chooses the version to keep. */
+/** Lists to-dos changed or deleted both here and on another device. The user chooses the version to keep. */
 export function TodoConflicts({ conflicts, onResolve }: TodoConflictsProps) {
   const { t } = useI18n()
   return (

@@ -21,7 +21,7 @@ interface TodoRowProps {
   actions: Pick<TodoActions, 'update'>
 }
 
-/** One to-do with its subtasks. */
+/** One to-do, with its subtasks while it is open. */
 export const TodoRow = memo(function TodoRow(props: TodoRowProps) {
   const { todo, now, isSelected, isMutating, disclosure, store, actions } = props
   const { id, title, notes, state, completed } = todo

@@ -76,8 +76,8 @@ export function setDraftField<Field extends DraftField>(
 }
 
 /**
- * Replaces the base of a draft by the latest copy. Edited notes are merged with the new ones, so that ticking
- * a subtask in the list meanwhile is no conflict.
+ * Replaces the base of a draft by the latest copy. Edited notes are merged with the new ones if possible, so
+ * that ticking a subtask in the list meanwhile is no conflict.
  */
 function receive(draft: TodoDraft, base: LocalTodo): TodoDraft {
   const { notes, ...edits } = editsOf(draft)
@@ -90,7 +90,10 @@ function receive(draft: TodoDraft, base: LocalTodo): TodoDraft {
 export type TodoEditCheck =
   { phase: 'ready'; changes: Partial<HelpDoTodoChanges> } | { phase: 'conflict' | 'invalid_reminder' }
 
-/** Returns what to change in the latest copy, or a conflict when the same field was changed elsewhere. */
+/**
+ * Returns what to change in the latest copy, or what prevents it: an invalid reminder, or a field that was
+ * changed differently elsewhere.
+ */
 export function checkTodoEditConflicts(draft: TodoDraft, latest: HelpDoTodo): TodoEditCheck {
   const { title, notes, reminder, isImportant } = editsOf(draft)
   const edited: [field: keyof HelpDoTodoChanges, original: HelpDoTodo | undefined, value: unknown][] = [

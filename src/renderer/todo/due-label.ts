@@ -3,7 +3,7 @@ import { formatTimeOfDay } from '../base/time-labels'
 
 const DAY_MS = 86_400_000
 
-/** When a to-do is due: the time today, the weekday within a week, otherwise the date. */
+/** When a to-do is due: the time today, "tomorrow", the weekday within a week, otherwise the date. */
 export type TodoDueLabel =
   { kind: 'none' } | { kind: 'tomorrow' } | { kind: 'overdue' | 'today' | 'weekday' | 'date'; label: string }
 

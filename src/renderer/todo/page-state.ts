@@ -1,5 +1,5 @@
-// State of the to-do page. The reducer returns the same object when an action changes nothing. The page
-// starts work only when its action has changed the state, so nothing runs twice.
+// State of the to-do page. For an action that isn't possible now, the reducer returns the same object. The
+// page starts work only when its action has changed the state, so nothing runs twice.
 import { countCharacters } from '#shared/todo/limits'
 import type { HelpDoSnapshot } from '#shared/todo/records'
 import type { ReducerStore } from '../base/useReducerStore'
@@ -26,7 +26,7 @@ export interface HelpDoPageState {
   refresh: 'idle' | 'refreshing'
   /** The subtasks that the user has expanded or collapsed, by the id of their to-do. */
   disclosures: ReadonlyMap<string, Disclosure>
-  /** The to-dos for which a command is running, by their ids. */
+  /** The to-dos that are being changed in the list or in a conflict, by their ids. */
   mutatingIds: ReadonlyMap<string, 'updating'>
 }
 

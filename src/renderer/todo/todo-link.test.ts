@@ -7,7 +7,7 @@ import { TodoLink } from './todo-link'
 
 beforeEach(() => void vi.spyOn(console, 'error').mockReturnValue())
 
-/** Requests that haven't been answered yet. */
+/** Collects requests, which the test answers later. */
 class Requests<Answer> {
   readonly waiting: { resolve: (answer: Answer) => void; reject: (error: Error) => void }[] = []
   ask = () => new Promise<Answer>((resolve, reject) => this.waiting.push({ resolve, reject }))

@@ -12,7 +12,7 @@ export class TodoLink {
   readonly #store: HelpDoPageStore
   /**
    * A new object each time the page is shown, `null` while it is hidden. `reads` counts how often the to-dos
-   * were read, so that only the latest answer is used.
+   * were read, so that only the answer to the latest read is used.
    */
   #attachment: { reads: number } | null = null
 

@@ -22,7 +22,7 @@ export const HELP_DO_REASON_MESSAGES: Record<Extract<HelpDoCommandResult, { ok: 
     failed: '操作未完成，请重试。',
   }
 
-/** The actions of the to-do page. They show their errors as toasts. */
+/** The actions of the to-do page. Their errors appear as toasts, those of `sync` in the sync badge. */
 export interface TodoActions {
   sync(): void
   /** Makes to-dos from the sentence in the composer. */

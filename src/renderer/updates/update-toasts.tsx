@@ -15,7 +15,7 @@ export interface UpdateToastActions {
 
 const NEWS_AT_START: readonly UpdateState[] = ['available', 'downloading', 'downloaded']
 
-/** Errors are shown for longer than other messages, because they take longer to read. */
+/** Errors are shown for longer than a toast's usual time, because they take longer to read. */
 const ERROR_MS = 10_000
 
 /** Shows toasts about the state of the updater. */
@@ -105,7 +105,10 @@ export class UpdateToasts {
     }
   }
 
-  /** At the first start of a new version: opens its release notes or, if it has none, shows a toast. */
+  /**
+   * At the first start of a new version: opens its release notes. Shows a toast instead if it has none, or if
+   * the next update is already required.
+   */
   #welcome(
     update: UpdateInfo,
     { showReleaseNote, viewChangelog }: UpdateToastActions,

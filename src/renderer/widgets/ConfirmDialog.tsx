@@ -23,7 +23,7 @@ interface ConfirmDialogProps {
   onCancel: () => void
 }
 
-/** Asks the user to confirm an action, such as deleting or moving notes. */
+/** Asks the user to confirm an action, such as deleting notes or signing out. */
 export function ConfirmDialog({ question, isSubmitting, onConfirm, onCancel }: ConfirmDialogProps) {
   const { t } = useI18n()
   const isOpen = question !== null

@@ -13,7 +13,7 @@ interface DialogProps {
   onClose?: () => void
   /** Buttons at the end of the dialog, the main one last. */
   actions?: ReactNode
-  /** For pages of text, like release notes. The text gets the focus, so that the keyboard scrolls it. */
+  /** For long texts and tables. The text gets the focus to be scrolled, unless `initialFocus` is set. */
   isWide?: boolean
   /** The element that gets the focus first. By default the text of a wide dialog, else the first control. */
   initialFocus?: RefObject<HTMLElement | null>

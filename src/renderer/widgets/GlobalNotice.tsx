@@ -1,7 +1,7 @@
 import { classNames } from './class-names'
 import './bubbles.css'
 
-/** A notice of one line, for pages without toasts. */
+/** A short notice, for pages without toasts. */
 export function GlobalNotice({ message, className }: { message: string; className?: string }) {
   return (
     <div role="status" className={classNames('global-notice', className)}>

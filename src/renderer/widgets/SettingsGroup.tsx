@@ -13,7 +13,7 @@ interface SettingsGroupProps {
   children?: ReactNode
 }
 
-/** A titled card of settings. */
+/** A card of settings. Its header is optional. */
 export function SettingsGroup({
   title,
   description,

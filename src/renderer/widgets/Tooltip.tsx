@@ -62,8 +62,8 @@ function PopoverTooltip({ children, ...bubble }: OverlayTooltipProps) {
 }
 
 /**
- * A tooltip that is open as long as it is mounted. A chart with hundreds of parts renders a single one, at
- * the part under the pointer: a tooltip for each part would take longer to render than the rest of the
+ * A tooltip that is open as long as it is mounted. A chart with many parts renders a single one, at the part
+ * that has the pointer or the focus: a tooltip for each part would take longer to render than the rest of the
  * screen.
  */
 export function OpenTooltip({ content, children }: Pick<TooltipProps, 'content' | 'children'>) {

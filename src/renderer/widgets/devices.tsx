@@ -1,4 +1,4 @@
-// Rows for the user's devices: computers that are signed in, and phones that serve as a microphone.
+// Rows for the user's devices: those that are signed in, and phones and watches that serve as microphones.
 import { Laptop, type LucideIcon, Monitor, Smartphone, Watch } from 'lucide-react'
 import { type ReactNode, useId } from 'react'
 import type { Translate } from '#shared/i18n/translate'

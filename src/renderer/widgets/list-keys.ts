@@ -3,7 +3,7 @@ const { compare } = new Intl.Collator(undefined, { sensitivity: 'base' })
 
 type Key = Pick<KeyboardEvent, 'key' | 'ctrlKey' | 'metaKey' | 'altKey'>
 
-/** Keyboard navigation in a long list: arrow keys, Home, End, and the first letters of a label. */
+/** Keyboard navigation in a menu: arrow keys, Home, End, and the first letters of a label. */
 export class ListKeys {
   #typed = ''
   #lastLetter = Number.NEGATIVE_INFINITY

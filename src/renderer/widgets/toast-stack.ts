@@ -65,7 +65,7 @@ export class ToastStack {
     )
   }
 
-  /** Closes the toasts one after another, the oldest first. */
+  /** Closes all toasts that the user can close, one after another, the oldest first. */
   dismissAll = (): void => {
     const closable = this.#state.toasts.filter(isClosable)
     closable.forEach(({ id }, index) => void this.#after(index * CLOSE_ALL_STEP_MS, () => this.dismiss(id)))
@@ -155,7 +155,7 @@ export function placeToasts(
   if (!isExpanded) {
     const [front = 0] = heights
     const places = heights.map((own, depth) => ({
-      // A lower toast is raised by its missing height, so that its upper edge shows behind the newest.
+      // A flatter toast than the newest is raised by the difference, so that its upper edge shows behind it.
       lift: depth * STEP_UP + Math.max(0, front - own),
       scale: 1 - depth * STEP_DOWN_IN_SCALE,
     }))

@@ -7,8 +7,8 @@ interface Dismissal {
 }
 
 /**
- * While `isOpen` is true, reports a mouse press outside the elements, and the Escape key. Nothing else gets
- * that key press, so Escape closes a menu in a dialog but not the dialog.
+ * While `isOpen` is true, reports a mouse press outside the elements, and the Escape key. The document and
+ * its elements don't get that key press, so Escape closes a menu in a dialog but not the dialog.
  */
 export function useDismissal(
   isOpen: boolean,

@@ -1,9 +1,9 @@
 import { type FocusEvent, type KeyboardEvent, useLayoutEffect, useRef, useState } from 'react'
 
 /**
- * Keyboard navigation in a list of rows, each an `<li>` that begins with its button. The arrow keys, Home and
- * End move between rows. The Tab key stops only once in the list, at the row that had the focus last. When
- * the focused row is removed, its neighbour gets the focus.
+ * Keyboard navigation in a list of rows, each an `<li>` with at least one button. The arrow keys, Home and
+ * End move between the rows' first buttons. The Tab key stops only in one row, the one that had the focus
+ * last. When the focused row is removed, its neighbour gets the focus.
  */
 export function useRowNavigation<List extends HTMLElement = HTMLDivElement>() {
   const listRef = useRef<List>(null)

@@ -40,7 +40,7 @@ export function AsrSceneSelect() {
   )
 }
 
-/** Loads the scenes each time the tab is shown and for each new language. Until then, the old ones stay. */
+/** Loads the scenes when the tab is shown or the language changes. Meanwhile, the old ones stay. */
 function useSceneCatalog(): AsrSceneCatalog | null {
   const api = useDesktopApi()
   const { language } = useI18n()

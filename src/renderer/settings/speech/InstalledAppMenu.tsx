@@ -16,7 +16,7 @@ interface InstalledAppMenuProps {
   onScroll: (menu: HTMLElement) => void
 }
 
-/** The applications found, in a menu below the search field. The focus stays in the field. */
+/** The applications found, in a menu at the search field. The focus stays in the field. */
 export function InstalledAppMenu(props: InstalledAppMenuProps) {
   const { id, apps, icons, highlight, onHighlight, onChoose, onScroll } = props
   const { t } = useI18n()

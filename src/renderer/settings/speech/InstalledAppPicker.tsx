@@ -17,7 +17,7 @@ interface InstalledAppPickerProps {
   onAdd: (app: InstalledApp) => void
 }
 
-/** Finds an installed application by its name. The user first selects it, then adds it to the list. */
+/** Finds an installed application by its name or identifier. The user selects it, then adds it. */
 export function InstalledAppPicker({ installed, icons, taken, onAdd }: InstalledAppPickerProps) {
   const { t } = useI18n()
   const [query, setQuery] = useState('')

@@ -8,7 +8,7 @@ import { Button } from '../../widgets/Button'
 import { SettingRow } from '../../widgets/SettingRow'
 import { MicMeter } from './MicMeter'
 
-/** Tests whether the microphone hears the user, until they leave the tab or select another device. */
+/** Tests whether the microphone hears the user. Leaving the tab or selecting another device ends the test. */
 export function MicrophoneTestPanel({ deviceId }: { deviceId: string }) {
   const { t } = useI18n()
   const api = useDesktopApi()

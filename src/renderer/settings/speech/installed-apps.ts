@@ -10,7 +10,7 @@ export interface InstalledAppList {
   load: () => Promise<void>
 }
 
-/** The installed applications: loaded once or, while none are found, each time the tab is shown. */
+/** The installed applications. While none are known, showing the tab or focusing the search loads them. */
 export function useInstalledApps(): InstalledAppList {
   const api = useDesktopApi()
   const [list, setList] = useState({ apps: [] as InstalledApp[], loading: true, loadFailed: false })

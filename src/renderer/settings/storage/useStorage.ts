@@ -7,7 +7,7 @@ import { useReducerStore } from '../../base/useReducerStore'
 import { useToast } from '../../widgets/toasts'
 import { storageTabReducer, UNKNOWN_STORAGE } from './storage-tab-state'
 
-/** Loads how much space the recordings take each time the tab is shown, and has functions to delete them. */
+/** Measures the recordings when the tab is shown or the storage limit changes, and can delete recordings. */
 export function useStorage() {
   const api = useDesktopApi()
   const toast = useToast()

@@ -29,7 +29,7 @@ function DealerWorkspaceWindow() {
   )
 }
 
-/** Reports that a dragged pane is painted in its new place: then the helper process shows its site again. */
+/** Reports after a drag that the panes are painted in place: then the helper process shows the sites. */
 function useReportPanePainted(): void {
   const api = useDesktopApi()
   const answered = useRef(0)

@@ -1,4 +1,4 @@
-/** Colours of the statistics card: fixed, because a shared picture can't follow the window's theme. */
+/** Colours of the statistics card in one theme. The picture keeps them when the window's theme changes. */
 export interface CardPalette {
   ground: string
   card: string

@@ -5,7 +5,7 @@ import { HudSpacer, HudStopPreview } from './HudSides'
 import { HudTray } from './HudTray'
 import { HudWave } from './HudWave'
 
-/** A still picture of the HUD during a dictation, with the user's own hotkeys. */
+/** A picture of the HUD during a dictation, with the user's own hotkeys. */
 export function StillHud({ settings }: { settings: HotkeySettings }) {
   return (
     <>

@@ -34,7 +34,7 @@ export const RESTING_WAVE: LevelWave = {
   columns: WAVE_COLUMNS.map(() => ({ lead: 0, echo: 0 })),
 }
 
-/** How far a level moves the dots (0 to 1). Quiet speech moves them clearly, loud speech not much more. */
+/** How far a level moves the dots (0 to 1). The curve is steep for quiet speech, so that it shows clearly. */
 export function shapedLevel(level: number): number {
   if (level <= SILENCE) return 0
   const strength = (level - SILENCE) / (1 - SILENCE)
