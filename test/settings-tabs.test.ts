@@ -47,6 +47,9 @@ test('a value is saved only when the user has finished typing it', async () => {
   await user.page.mouse.wheel({ deltaY: 300 })
   await expect.poll(() => user.page.evaluate(() => document.body.dataset.stored)).toMatch(/^(30,)?45$/)
 
+  // An emptied field must not become the shortest time: older notes in the trash would be deleted for good.
+  await fill('Keep deleted items', ' ')
+  await user.page.keyboard.press('Tab')
   await fill('Blocked file types', 'EXE, .Dmg,, pkg ')
   await user.page.keyboard.press('Tab')
   await expect.poll(settings).toMatchObject({

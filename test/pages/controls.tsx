@@ -4,6 +4,7 @@ import '../../src/renderer/styles/base.css'
 import { I18nProvider } from '../../src/renderer/base/i18n'
 import { AppProviders } from '../../src/renderer/shell/AppProviders'
 import { PlainButton } from '../../src/renderer/widgets/Button'
+import { ConfirmDialog } from '../../src/renderer/widgets/ConfirmDialog'
 import { ContextMenu } from '../../src/renderer/widgets/ContextMenu'
 import { Dialog } from '../../src/renderer/widgets/Dialog'
 import { IconButton } from '../../src/renderer/widgets/IconButton'
@@ -56,6 +57,7 @@ export let openMenuOnToast: () => Promise<void>
 function Controls() {
   const [isAsking, setAsking] = useState(false)
   const [isAskingMore, setAskingMore] = useState(false)
+  const [isDeleting, setDeleting] = useState(false)
   const [theme, setTheme] = useState<'light' | 'dark'>('light')
   const menu = useContextMenu()
   const toast = useToast()
@@ -109,6 +111,13 @@ function Controls() {
       <RetainedView active>
         <FragileView />
       </RetainedView>
+      <PlainButton onClick={() => setDeleting(true)}>Delete</PlainButton>
+      <ConfirmDialog
+        question={isDeleting ? { title: 'Delete all?', confirmLabel: 'Delete all' } : null}
+        isSubmitting={false}
+        onConfirm={doing('deleted')}
+        onCancel={() => setDeleting(false)}
+      />
     </>
   )
 }

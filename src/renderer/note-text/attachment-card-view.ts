@@ -89,7 +89,7 @@ export class AttachmentCardView implements NodeView {
     const name = element('span', 'note-att-card__name', fileName || t('未命名附件'))
     name.title = fileName
     const type = fileName.slice(fileName.lastIndexOf('.') + 1).toUpperCase()
-    const details = [sizeBytes === null ? '' : formatFileSize(sizeBytes), type].filter(Boolean).join(' · ')
+    const details = [sizeBytes ? formatFileSize(sizeBytes) : '', type].filter(Boolean).join(' · ')
     const meta = element('span', 'note-att-card__meta')
     meta.append(name, element('span', 'note-att-card__sub', details))
     // Labels the card for screen readers, which would otherwise also read out the name of its button.

@@ -35,8 +35,11 @@ export function ConfirmDialog({ question, isSubmitting, onConfirm, onCancel }: C
   useWindowEvent(
     'keydown',
     event => {
+      if (event.key !== 'Enter') return
+      // The Enter key that opened the dialog may still be held down: ignore its repeated events.
+      if (event.repeat) return event.preventDefault()
       // Enter confirms, unless a button has the focus: Enter clicks that by itself.
-      if (event.key !== 'Enter' || event.target instanceof HTMLButtonElement) return
+      if (event.target instanceof HTMLButtonElement) return
       event.preventDefault()
       onConfirm()
     },

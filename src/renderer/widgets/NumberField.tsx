@@ -10,11 +10,11 @@ interface NumberFieldProps {
   unit?: string
 }
 
-/** A field for a whole number. A number outside the range becomes the nearest one inside. */
+/** A field for a whole number. A number outside the range becomes the nearest one inside, an empty field changes nothing. */
 export function NumberField({ value, min, max, onChange, ariaLabel, unit }: NumberFieldProps) {
   const enter = (text: string) => {
     const number = Math.floor(Number(text))
-    if (Number.isFinite(number)) onChange(Math.min(max, Math.max(min, number)))
+    if (text.trim() && Number.isFinite(number)) onChange(Math.min(max, Math.max(min, number)))
   }
   // Not `type="number"`: the mouse wheel would change the value while the user scrolls the page.
   return (

@@ -110,3 +110,12 @@ test('when one dialog replaces another, closing it returns the focus to the butt
   await page.press('Escape')
   await expect.poll(() => page.hear()).toBe('button Ask')
 })
+
+test('the key that opens a question doesn’t also answer it while it is held down', async () => {
+  await page.call('focusButton', 'Delete')
+  await page.hold('Enter')
+  await expect.poll(() => page.hear()).toBe('button Delete all')
+  expect(await page.call('doneThings')).not.toContain('deleted')
+  await page.press('Enter')
+  expect(await page.call('doneThings')).toContain('deleted')
+})
