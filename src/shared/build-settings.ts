@@ -29,8 +29,8 @@ const defaults = {
 
   exampleEmail: 'name@example.com',
   /**
-   * Host of password reset links, shown to users who wait for the mail with their link. Empty when the
-   * service sends no mails and opens these links in the browser by itself, as the local back end does.
+   * Host of password reset links, shown to users who request one by mail. Empty when the service sends no
+   * mails and opens these links in the browser by itself, as the local back end does.
    */
   resetLinkHost: '',
   /** Address for feedback by mail. When empty, the About tab doesn't offer any. */

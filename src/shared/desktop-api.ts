@@ -87,7 +87,10 @@ type PageMethods = Messages<Exclude<keyof PageMessages, UnusedKey>> &
   BlockingCalls &
   Subscriptions<Exclude<keyof PageEvents, DeveloperKey>>
 
-/** All methods for pages. Snapshots in their answers and events are still encoded. */
+/**
+ * All methods for pages but those for developer tools. Snapshots in their answers and events are still
+ * encoded.
+ */
 export type EncodedDesktopApi = SentAnswers<PageRequests> & PageMethods
 
 export type DesktopDevApi = Requests<Extract<keyof RequestContract, DeveloperKey>> &
@@ -127,8 +130,8 @@ export interface SnapshotTransportApi {
 }
 
 /**
- * The API that the bridge script gives a page as `nuv`. Only the methods of `WholeSnapshots` decode
- * snapshots; all others return them as they were sent.
+ * The API that the bridge script gives a page as `nuv`. Only the methods of `WholeSnapshots` and `__dev`
+ * decode snapshots; all others return them as they were sent.
  */
 export interface BridgeApi
   extends Omit<EncodedDesktopApi, keyof WholeSnapshots>,

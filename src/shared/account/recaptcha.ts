@@ -1,4 +1,4 @@
-// The reCAPTCHA check of the sign-up runs on a page of the service, in a window of its own.
+// The reCAPTCHA check runs on a page of the service, in a window of its own.
 import type { RecaptchaAction } from './requests'
 
 export const RECAPTCHA_ACTIONS: readonly RecaptchaAction[] = ['auth_register', 'auth_resend_verification']

@@ -17,7 +17,7 @@ export const authStateSchema = z.object({
   /** Email address of the account, or the address that the user still has to verify. */
   email: z.string().nullable().default(null),
   profile: userProfileSchema.nullable().default(null),
-  /** Whether this run of the application has loaded the profile yet, from the back end or the cache. */
+  /** Whether the profile of the signed-in user is loaded, from the back end or the cache. */
   profileHydrated: z.boolean().default(false),
 })
 export type AuthState = z.infer<typeof authStateSchema>

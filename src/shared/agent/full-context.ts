@@ -1,5 +1,5 @@
-// Matches the error messages of model servers that a request is longer than their model can read. There is no
-// HTTP status for this, and each server words it in its own way.
+// Matches the error messages of model servers that a request is longer than their model can read. They have
+// no HTTP status of their own, and each server words them in its own way.
 const FULL_CONTEXT = new RegExp(
   [
     'context[ _-]?(length|size|window|limit)',

@@ -1,5 +1,5 @@
 /**
- * Encloses text from files, tools or other outside sources in a tag, so that a model can tell it from the
+ * Encloses a text in a tag, so that a model can tell text from files, tools or the user's memory from the
  * words of the user and the application. The tag is one that doesn't occur in the text, so nothing in the
  * text can close it.
  */

@@ -31,8 +31,8 @@ export const homeAgentInteractionStatusSchema = z.enum([
 export type HomeAgentInteractionStatus = z.infer<typeof homeAgentInteractionStatusSchema>
 
 /**
- * Why a turn ended early: the answer reached the model's maximum length, the turn had too many steps, or the
- * agent's window was closed.
+ * Why a turn ended early: the answer reached the model's maximum length, the turn had too many steps, or no
+ * window showed the conversation any more.
  */
 export const homeAgentBreakOffSchema = z.enum(['length', 'steps', 'closed_window'])
 export type HomeAgentBreakOff = z.infer<typeof homeAgentBreakOffSchema>
@@ -59,7 +59,9 @@ export type HomeAgentInteractionAnswer = z.infer<typeof homeAgentInteractionAnsw
 
 const itemFields = { id: z.string(), createdAt: z.string() }
 
-/** The sub-agent that an item comes from; missing for the agent that the user talks to. */
+/**
+ * The agent that an item comes from: the one that the user talks to has depth 0, its sub-agents a higher one.
+ */
 const agentFields = { agentName: z.string().optional(), agentDepth: z.int().nonnegative().optional() }
 
 export const homeAgentTimelineItemSchema = z.discriminatedUnion('role', [
@@ -68,10 +70,10 @@ export const homeAgentTimelineItemSchema = z.discriminatedUnion('role', [
     ...itemFields,
     role: z.literal('assistant'),
     content: z.string(),
-    /** The answer is still arriving from the model. */
+    /** The text is still arriving from the model. */
     streaming: z.boolean().optional(),
     presentation: z.enum(['intermediate', 'reasoning']).optional(),
-    /** The back end hasn't received this final answer yet, nor the message that it answers. */
+    /** The back end hasn't confirmed that it has this final answer and the message that it answers. */
     unsent: z.boolean().optional(),
     brokenOffBy: homeAgentBreakOffSchema.optional().catch(undefined),
   }),
@@ -119,7 +121,7 @@ export const homeAgentConversationRecordSchema = z.object({
   title: z.string().default(''),
   /** Messages and steps of the conversation, oldest first. */
   items: z.array(homeAgentTimelineItemSchema).default([]),
-  /** Sequence number of the last message that came from the back end. */
+  /** Number of the conversation's last message at the back end, as of the latest synchronisation. */
   lastServerSeq: z.number().default(0),
   /** Whether the agent is working on an answer. */
   activeRun: z.boolean().default(false),
@@ -127,7 +129,7 @@ export const homeAgentConversationRecordSchema = z.object({
 })
 export type HomeAgentConversationRecord = z.infer<typeof homeAgentConversationRecordSchema>
 
-// Conversations as the back end lists them.
+// Conversations as the back end returns them.
 
 export const homeAgentToolCallSchema = z.object({
   id: z.string(),
@@ -213,7 +215,9 @@ export const styleProfileUpdateSchema = z.object({
 })
 export type StyleProfileUpdate = z.infer<typeof styleProfileUpdateSchema>
 
-/** What a page can add to the prompt of an agent turn. */
+/**
+ * The user's style and memory that a page sends for an agent turn, and the model source that they belong to.
+ */
 export const homeAgentPromptContextSchema = z.object({
   source: z.enum(AGENT_MODEL_SOURCES).optional(),
   styleProfile: z

@@ -1,4 +1,6 @@
-/** Tools for notes, settings, the memory, the web, questions to the user and sub-agents. */
+/**
+ * Tools for notes, settings, the memory, the web, connected services, questions to the user and sub-agents.
+ */
 export const AGENT_TOOL_NAMES = [
   'list_notes',
   'read_note',

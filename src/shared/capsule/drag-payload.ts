@@ -18,7 +18,7 @@ const DROPZONE_APP_KEYWORDS = [
 
 type NoteText = Pick<NoteEntry, 'finalText' | 'rawText'>
 
-/** Returns a note's text for other applications. */
+/** Returns a note as plain text, without its attachments. */
 export function noteEntryPlainText({ finalText, rawText }: NoteText): string {
   return htmlToText(stripAttachmentMarkup(finalText || rawText))
 }
@@ -50,7 +50,7 @@ export function buildCapsuleDragPayload(
 
 /**
  * Whether a note has text as well as files. Those can't be dropped together, since editors would open the
- * files: they are pasted one after the other.
+ * files: most applications get them pasted, one after the other.
  */
 export function isPasteSequencePayload({ plainText, files }: NativeDragPayload): boolean {
   return plainText.trim() !== '' && files.some(({ path }) => path.trim() !== '')

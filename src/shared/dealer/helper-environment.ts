@@ -5,7 +5,7 @@
 export const DEALER_HELPER_ENV = {
   SOCKET: 'NUV_DEALER_HELPER_SOCKET',
   PARENT_PID: 'NUV_DEALER_HELPER_PARENT_PID',
-  /** Theme until the first snapshot arrives, so that no light window appears on a dark desktop. */
+  /** Theme until the first snapshot arrives, so that no light window appears in the dark theme. */
   THEME: 'NUV_DEALER_HELPER_THEME',
 } as const
 

@@ -21,7 +21,7 @@ export type PaneNoticeTone = 'info' | 'recovery' | 'error'
 
 export interface DealerOverlayState {
   tooltip: { content: string; shortcut: string[]; x: number; y: number } | null
-  /** Header of a pane that is being dragged. */
+  /** Header of a dragged pane. Always `null`: the workspace's page draws the whole pane. */
   dragChrome: {
     title: string
     canGoBack: boolean

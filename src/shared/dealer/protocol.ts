@@ -153,7 +153,9 @@ export class DealerLineDecoder {
 
 const PIPE_PREFIX = '\\\\.\\pipe\\'
 
-/** Returns the socket's path for both processes: on Windows a named pipe, as there are no socket files. */
+/**
+ * Returns the socket's path for both processes: on Windows a named pipe, as Node has no socket files there.
+ */
 export function toDealerSocketPath(address: string, platform: string): string {
   if (platform !== 'win32' || address.startsWith(PIPE_PREFIX)) return address
   return PIPE_PREFIX + address.replaceAll(/[\\/:]/g, '_')

@@ -35,7 +35,7 @@ export const dealerPaneStateSchema = z.object({
   frameBounds: rectangleSchema,
   headerBounds: rectangleSchema,
   contentBounds: rectangleSchema,
-  /** Where the site's page is on the screen. `null` while the pane is hidden. */
+  /** Where the site's page is on the screen; `null` when the page no longer exists. */
   screenBounds: nullableRectangleSchema.default(null),
 })
 export type DealerPaneState = z.infer<typeof dealerPaneStateSchema>
@@ -71,7 +71,7 @@ export const dealerStateSchema = z.object({
   expandedSourceId: dealerSourceIdSchema.nullable().default(null),
   activeSourceId: dealerSourceIdSchema.nullable().default(null),
   draggingSourceId: dealerSourceIdSchema.nullable().default(null),
-  /** The dragged pane, until it has settled in its place. */
+  /** The dragged pane, until all panes have settled in their places. */
   liftedSourceId: dealerSourceIdSchema.nullable().default(null),
   /** Grows by one each time a dragged pane has settled. */
   settleHandoffToken: countSchema.default(0),

@@ -1,5 +1,5 @@
-// Requests by which scripts and the developer panel put an application into a certain state. They don't work
-// in the packaged application.
+// Requests by which scripts and the debug window put the application into a certain state, or read that
+// state. They don't work in the packaged application.
 
 import type { AuthState } from '../account/records'
 import type { RequestFailure } from '../account/requests'
@@ -15,7 +15,10 @@ import type {
 import type { OutputMode } from '../settings/vocabulary'
 import type { AppSnapshot } from '../snapshot/records'
 
-/** Settings of the fake back end and runtime program that stand in for the real ones in automated tests. */
+/**
+ * Settings of the automation mode, in which fakes replace the runtime program and the back end's speech
+ * sessions.
+ */
 export interface E2EHarnessConfig {
   createSessionDelayMs: number
   wsConnectDelayMs: number

@@ -1,4 +1,5 @@
-// Developer tool that shows what a polish request for the focused application would contain.
+// Developer tool that shows what a polish request for the focused application would contain, and sends a
+// sample request.
 
 import { z } from 'zod'
 import { appContextSchema, insertTargetStateSchema, sessionPlatformSchema } from '../dictation/records'

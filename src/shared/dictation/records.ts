@@ -3,7 +3,7 @@ import { inputModeSchema } from '../settings/schema'
 
 export const sessionStateSchema = z.enum([
   'idle',
-  // State of a dictation from the user's key press until the speech session of the back end is ready.
+  // State of a dictation from its start until the speech session of the back end is ready.
   'starting',
   'recording',
   'transcribing',
@@ -77,7 +77,7 @@ export type SessionPlatform = z.infer<typeof sessionPlatformSchema>
 
 export const maxSessionSecondsSchema = z.int().positive()
 
-/** The running dictation as pages see it. */
+/** The record of a dictation while it runs. */
 export const dictationSessionSchema = z.object({
   // `pending` while the HUD already shows a dictation that the runtime program hasn't started to record.
   captureBinding: z.enum(['pending', 'bound']).default('bound'),
@@ -107,14 +107,17 @@ export const dictationSessionSchema = z.object({
 })
 export type DictationSession = z.infer<typeof dictationSessionSchema>
 
-/** The application and field with the keyboard focus, as reported by the runtime program. */
+/**
+ * An application that can get text, as the runtime program reports it: the one with the keyboard focus, or
+ * the one at a point of the screen.
+ */
 export const insertTargetStateSchema = z.object({
   bundleId: z.string().default('unknown'),
   processName: z.string().default('Unknown App'),
   isEditable: z.boolean().default(true),
   isSecureField: z.boolean().default(false),
   selectionSupported: z.boolean().default(true),
-  // Identifies the focused window in later requests. "unknown" and "error" both mean: no usable token.
+  // Identifies the application's window in later requests. "unknown" and "error" both mean: no usable token.
   focusToken: z.string().default('unknown'),
 })
 export type InsertTargetState = z.infer<typeof insertTargetStateSchema>

@@ -17,7 +17,7 @@ export interface NoteVoiceEditRequest {
 }
 
 export interface SessionRequests {
-  /** `held` is the revision of the snapshot that the page has: the answer builds on it. */
+  /** `held` is the revision of the snapshot that the page has: where possible, the answer builds on it. */
   getSnapshot(held?: number): SnapshotMessage<AppSnapshot>
   getCapsuleSnapshot(held?: number): SnapshotMessage<CapsuleWindowSnapshot>
   /**
@@ -51,7 +51,7 @@ export interface SessionRequests {
   stopMicTest(sessionId?: string): void
 
   listInstalledApps(): InstalledApp[]
-  /** Answers with the application's icon as a data URL, or with `null` if it has none. */
+  /** Answers with the application's icon as a data URL, or with `null` if none is found. */
   getInstalledAppIcon(identifier: string): string | null
   getAsrSceneCatalog(): AsrSceneCatalog | null
 }

@@ -87,7 +87,10 @@ export interface DictionaryImportResult {
   skippedLimit: number
 }
 
-/** Adds the words that aren't in the dictionary yet. Existing entries are never changed. */
+/**
+ * Adds the valid words that aren't in the dictionary yet, until it is full. Existing entries are never
+ * changed.
+ */
 export function mergeDictionaryImport(
   entries: readonly UserDictionaryEntry[],
   words: readonly string[],

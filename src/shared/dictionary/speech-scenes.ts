@@ -19,7 +19,7 @@ export interface AsrSceneCatalog {
 
 export const DEFAULT_ASR_SCENE_ID = 'general'
 
-/** Returns the selected scene if the back end still offers it, otherwise the default scene. */
+/** Returns the selected scene, or the default one if none is selected or the catalog no longer has it. */
 export function resolveSceneId(selected: string | null, catalog: AsrSceneCatalog | null): string {
   if (!catalog) return selected ?? DEFAULT_ASR_SCENE_ID
   return catalog.scenes.some(({ id }) => id === selected) ? selected! : catalog.defaultSceneId

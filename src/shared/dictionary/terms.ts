@@ -11,7 +11,10 @@ export function validateDictionaryTerm(value: unknown): string | null {
   return term && term.length <= MAX_DICTIONARY_TERM_CHARS ? term : null
 }
 
-/** Returns the term of an entry that an older version stored as "alias=>term", with arrows of any width. */
+/**
+ * Returns the term of an entry that an older version stored as "term" or "alias=>term", with arrows of any
+ * width.
+ */
 export function termOfLegacyText(text: string): string {
   return text
     .replace(/[=＝][>＞]/g, '=>')

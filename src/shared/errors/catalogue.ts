@@ -102,7 +102,7 @@ export const ERROR_CODE_MESSAGES: ReadonlyMap<string, ErrorCodeInfo> = new Map(
   }),
 )
 
-/** Messages for errors whose category is known, but not their code. */
+/** Messages for errors whose category is known, but not their code. `generic` is for all others. */
 export const ERROR_CATEGORY_MESSAGES: Readonly<Record<ErrorCategory, string>> = {
   quota: '额度已用完',
   'rate-limit': '请求过于频繁，请稍后重试',

@@ -77,7 +77,7 @@ const UPSTREAM_ERROR_CODES = new Set(['upstream_timeout', 'newapi_error', 'polis
 
 /**
  * Returns a message that is more precise than the catalogue's, such as one with the time to wait; `null` when
- * the details don't allow one.
+ * there is none.
  */
 export function errorMessageForCode(
   code: string,

@@ -21,8 +21,8 @@ function codesOf(error: Error & { code?: unknown }): string {
 }
 
 /**
- * Returns the value if it is a code: a number, or a single word such as `ENOSPC` or `polish_failed`. Any
- * other text may be the user's.
+ * Returns the value if it is a code: a number, a boolean, or a single word such as `ENOSPC` or
+ * `polish_failed`. Any other text may be the user's.
  */
 export function codeIn(value: unknown): string | undefined {
   if (typeof value === 'number' || typeof value === 'boolean') return String(value)
@@ -31,7 +31,7 @@ export function codeIn(value: unknown): string | undefined {
 
 /**
  * Finds the function and the source file in one line of a stack trace; in a page's stack trace the file is
- * the bundled one. Returns nothing for other lines, which belong to the error's message.
+ * the bundled one. Returns nothing for lines of the error's message or of Node's own code.
  */
 function sourceLocationIn(line: string): string[] {
   const [, frame = ''] = /^ *at (?:async |new )*(.+)/.exec(line) ?? []

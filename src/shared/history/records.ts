@@ -3,7 +3,7 @@ import { insertTargetStateSchema, sessionActionSchema, sessionStateSchema } from
 import { outputModeSchema } from '../settings/schema'
 import { languageSchema } from '../speech-models/records'
 
-/** One finished dictation. */
+/** A dictation that has ended. */
 export const historyEntrySchema = z.object({
   sessionId: z.string(),
   createdAt: z.string(),
@@ -11,7 +11,7 @@ export const historyEntrySchema = z.object({
   state: sessionStateSchema,
   rawText: z.string(),
   finalText: z.string(),
-  /** The text as it was inserted into another application. Missing once the user has changed the text. */
+  /** The plain text, as it was meant for another application. Missing once the user has changed the text. */
   deliveredText: z.string().optional(),
   corrected: z.boolean().default(false),
   model: z.string(),
@@ -22,7 +22,7 @@ export const historyEntrySchema = z.object({
   correctionFailed: z.boolean().default(false),
   hasAudio: z.boolean().default(true),
   action: sessionActionSchema.default('insert'),
-  /** Set if there was no speech model for the dictation's language. The text follows once that is ready. */
+  /** Set if the speech model for the dictation's language wasn't ready. The text follows once it is. */
   awaitedLanguage: languageSchema.optional(),
 })
 export type HistoryEntry = z.infer<typeof historyEntrySchema>

@@ -1,6 +1,6 @@
 // Every hotkey is stored and exchanged as text: "CommandOrControl+Shift+Space", "F5", "RightShift".
 
-/** Single keys that serve as a hotkey by themselves and never inside a combination. */
+/** Modifier keys that can be a hotkey by themselves. Of them, only Fn can also be in a combination. */
 export const BARE_HOTKEYS = [
   'Fn',
   'LeftCommand',

@@ -1,6 +1,6 @@
 import type { HotkeyPlatform } from './rules'
 
-/** Labels of the keys that can be a hotkey by themselves, as translation keys. */
+/** Labels of the modifier keys that can be a hotkey by themselves, as translation keys. */
 export const SINGLE_KEY_LABELS: Record<HotkeyPlatform, ReadonlyMap<string, string>> = {
   mac: new Map([
     ['Fn', 'Fn (Globe)'],

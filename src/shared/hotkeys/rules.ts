@@ -19,7 +19,10 @@ const MAC_FUNCTION_KEYS = Array.from({ length: 12 }, (_, index) => `Fn+F${index 
 interface PlatformHotkeyRules {
   /** Hotkeys that the system needs. The user can't choose them. */
   reserved: ReadonlyMap<string, string>
-  /** Hotkeys that other applications need and would no longer get. The user has to confirm such a choice. */
+  /**
+   * Hotkeys that the desktop or other applications need and would no longer get. The user has to confirm such
+   * a choice.
+   */
   dangerous: ReadonlyMap<string, string>
 }
 

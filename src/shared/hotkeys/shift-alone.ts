@@ -13,8 +13,8 @@ export function isShiftAlone(accelerator: string): boolean {
 }
 
 /**
- * Returns the settings with a combination in place of each single Shift key, or with no hotkey if that
- * combination is taken.
+ * Replaces each single Shift key by a combination, except for the second dictation hotkey, which is cleared.
+ * So is a hotkey whose combination is taken.
  */
 export function withoutShiftAlone<Settings extends HotkeySettings>(settings: Settings): Settings {
   const suited = { ...settings }

@@ -2,7 +2,7 @@
 
 const WIDTH = 204
 
-/** Height of the HUD's pill, which is round at its ends and as wide as the window. */
+/** Height of the HUD's pill, which is round at its ends. */
 export const HUD_PILL_HEIGHT = 44
 /**
  * Place and size of the tray, which slides out from under the pill while the user speaks. Only its lower
@@ -15,7 +15,9 @@ const HEIGHT = HUD_TRAY.y + HUD_TRAY.height
 export const HUD_SIZE = { width: WIDTH, height: HEIGHT }
 export const HUD_WIDE_SIZE = { width: 500, height: HEIGHT }
 
-/** Characters from this code on, such as Chinese, Japanese and Korean ones, are as wide as they are high. */
+/**
+ * Most characters from this code on, such as Chinese, Japanese and Korean ones, are as wide as they are high.
+ */
 const FIRST_WIDE_CHARACTER = 0x2e80
 
 /** Estimates the width of a text, in Chinese characters. */

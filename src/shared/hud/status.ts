@@ -52,7 +52,10 @@ function noticeText({ message, wordsIn }: HudNotice, t: Translate): string {
   return t('{{problem}}。{{words}}', { problem: message.replace(/[.。]$/, ''), words: t(WORDS_IN[wordsIn]) })
 }
 
-/** Once the user has stopped a dictation that is still starting, its state counts as "transcribing". */
+/**
+ * Once the user has stopped a dictation during its start, its state counts as "transcribing", even before it
+ * has stopped.
+ */
 export function effectiveSessionState({ state, stopQueued }: DictationSession): SessionState {
   return stopQueued && (state === 'starting' || state === 'recording') ? 'transcribing' : state
 }

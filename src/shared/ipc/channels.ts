@@ -7,7 +7,7 @@ import type { BlockingMessages, PageEvents, PageMessages, RequestContract } from
 
 type Channels<Contract> = Record<keyof Contract, `nuv:${string}`>
 
-/** Requests of pages. Each has one handler, whose answer the page gets. */
+/** Requests of pages. The answer is that of the channel's handler; without one, the request fails. */
 export const REQUEST_CHANNELS = {
   getSnapshot: 'nuv:get-snapshot',
   getCapsuleSnapshot: 'nuv:get-capsule-snapshot',

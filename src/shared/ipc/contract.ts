@@ -1,5 +1,4 @@
-// The types of all requests, messages and events between pages and the main process. Pages, the bridge and
-// the handlers share nothing else.
+// The types of the requests, messages and events between pages and the main process.
 
 import type { AccountRequests } from '../account/requests'
 import type { AgentRequests } from '../agent/requests'

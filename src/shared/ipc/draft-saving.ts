@@ -7,7 +7,7 @@ export const DRAFTS_SAVED = 'nuv:__drafts-saved'
 export interface DraftSavingApi {
   /**
    * Sets the listener for when the main process wants all drafts saved. It must save them and then call
-   * `notifyDraftsSaved`. `isPageEnding` is false when the page stays open.
+   * `notifyDraftsSaved`. If `isPageEnding` is false, a text that can't be saved as it is may stay a draft.
    */
   onSaveDrafts(listener: (isPageEnding: boolean) => void): () => void
   /** `areAllSaved` is false when a draft could not be saved. */

@@ -9,13 +9,13 @@ const ELEMENTS = new Set(
     'strong sub summary sup table tbody td textarea tfoot th thead time tr tt u ul var wbr'
   ).split(' '),
 )
-/** Elements whose content isn't shown on a page. */
+/** Elements whose content a note doesn't show. */
 const UNSEEN_ELEMENTS = new Set(
   'audio head iframe noscript object script style svg template title video'.split(' '),
 )
 /**
- * Elements without an end tag. A text may use their names in angle brackets, too, so they count as markup
- * only with attributes.
+ * Elements without an end tag, except breaks. A text may use their names in angle brackets, too, so they
+ * count as markup only with attributes.
  */
 const VOID_ELEMENTS = new Set(['img', 'input', 'meta', 'link', 'base', 'embed', 'source', 'col'])
 const PICTURE = /\ssrc=["']?(?:https?|data|nuv-note-attachment):/i

@@ -1,4 +1,4 @@
-// Plugins for markdown-it that keep signs which only look like Markdown, in texts written without Markdown.
+// Plugins for markdown-it that keep signs which only look like Markdown.
 import type MarkdownIt from 'markdown-it'
 import { FORMULA_RULES, keepFormulas } from './formulas'
 

@@ -1,10 +1,11 @@
 // Finds links and pictures in Markdown text with regular expressions, without parsing the text.
 
 /**
- * Matches links and pictures. The groups are the text up to the target, blanks, the target in angle brackets or the
- * bare target, and the rest. A label may contain an escaped "]", a target pairs of parentheses.
+ * Matches links and pictures. The groups are the text up to the target, blanks, the target in angle brackets
+ * or the bare target, and the rest. A label may contain an escaped "]", a target pairs of parentheses.
  *
- * Each part is limited to 1,000 characters: without a limit, matching a text of nothing but brackets takes hours.
+ * Labels and targets are limited to about 1,000 characters: without a limit, matching a text of nothing but
+ * brackets takes hours.
  */
 export const MARKDOWN_LINK_PATTERN =
   /(!?\[(?:\\[\s\S]|[^[\]\\]){0,1000}\]\()(\s*)(?:<([^>\n]{0,1000})>|((?:\([^()\s]{0,1000}\)|[^)\s]){1,1000}))(\s*(?:(?:"[^"]*"|'[^']*')\s*)?\))/g

@@ -22,7 +22,7 @@ export function createMarkdownRenderer({ linkify = false } = {}): MarkdownIt {
     for (const token of tokens) keepNoteMarkup(token)
   })
 
-  // Notes can only show images that are attached to them. So an image in the Markdown is shown as its source.
+  // Shows an image in the Markdown as its source, not as an image.
   renderer.renderer.rules.image = (tokens, index) => imageAsText(tokens[index]!)
 
   renderer.renderer.rules.fence = (tokens, index) => {
@@ -39,7 +39,7 @@ renderer.use(keepLiteralSigns).use(keepOwnNumbers)
 
 export const { escapeHtml } = renderer.utils
 
-/** Returns the Markdown source of an image, for places that can't show the image itself. */
+/** Returns the Markdown source of an image, for places that don't show the image itself. */
 export function imageAsText(image: Token): string {
   const title = image.attrGet('title')
   return escapeHtml(`![${image.content}](${image.attrGet('src')}${title ? ` "${title}"` : ''})`)

@@ -21,13 +21,13 @@ export const noteAttachmentSchema = z.object({
 export type NoteAttachment = z.infer<typeof noteAttachmentSchema>
 
 export const noteEntrySchema = z.object({
-  /** The note's id: that of the dictation that made it, or a random UUID. */
+  /** The note's id: that of the dictation that made it, `WELCOME_NOTE_ID`, or a random UUID. */
   sessionId: z.string(),
   createdAt: z.string(),
   updatedAt: z.string().optional(),
-  /** The recognised text; empty for a note made without a dictation. */
+  /** The recognised text, or the text selected in a site of the parallel search; empty for other notes. */
   rawText: z.string(),
-  /** The body as note HTML. */
+  /** The body as note HTML; plain text in old notes. */
   finalText: z.string(),
   hasAudio: z.boolean().default(true),
   colorTag: noteColorTagSchema.default('blue'),

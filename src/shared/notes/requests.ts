@@ -108,7 +108,7 @@ export interface NoteRequests {
   /**
    * Attaches the pictures of the text on the clipboard (see `PICTURE_FILES`) to a note. Answers with their
    * new addresses in the order of the text, and `null` in place of each picture that can't be attached. The
-   * whole answer is `null` unless an office program has copied the text.
+   * whole answer is `null` unless a known office program has copied the text.
    */
   storeCopiedPictures(sessionId: string): (string | null)[] | null
   removeNoteAttachment(request: AttachmentRequest): AppSnapshot

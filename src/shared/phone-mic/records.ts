@@ -19,7 +19,7 @@ export const phoneMicStoredDeviceSchema = z.object({
   deviceId: z.string().min(1),
   name: z.string().default(''),
   model: z.string().default(''),
-  /** Pairing key, encrypted by the system. */
+  /** Pairing key: encrypted in the file, plain in memory. */
   key: z.string().min(1),
   pairedAt: z.string(),
   lastSeenAt: z.string().nullable().default(null),

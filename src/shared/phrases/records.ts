@@ -75,7 +75,7 @@ interface PendingOperation {
   baseVersion: number | null
 }
 
-/** An edit that the back end hasn't received yet. Deletions have empty texts. */
+/** An edit that the back end hasn't confirmed yet. Deletions have empty texts. */
 export type PendingPhraseOperation =
   | (PendingOperation & { kind: 'group'; name: string })
   | (PendingOperation & {

@@ -54,7 +54,10 @@ export type PhraseGroupRenameRequest = z.infer<typeof phraseGroupRenameRequestSc
 type WithSnapshot<Result> = Result & { snapshot: PhrasesSnapshot }
 
 export interface PhraseRequests {
-  /** `held` is the revision of the snapshot that the page has. The answer contains only the changes to it. */
+  /**
+   * `held` is the revision of the snapshot that the page has: where possible, the answer contains only the
+   * changes to it.
+   */
   phrasesGetState(held?: number): SnapshotMessage<PhrasesSnapshot>
   phrasesSync(): PhrasesSnapshot
   phrasesCreate(request: PhraseCreateRequest): PhrasesSnapshot

@@ -60,7 +60,10 @@ export function migrateLegacyAgentPermissions(stored: unknown): unknown {
   return { ...stored, version: 2, mode: migrateLegacyHomeAgentMode(stored.mode) }
 }
 
-/** Keeps the first entry of each term, and turns "alias=>term" texts of older versions into entries. */
+/**
+ * Keeps the first entry of each term, turns "alias=>term" texts of older versions into entries, and drops the
+ * terms that those versions learned by themselves.
+ */
 export function cleanStoredDictionary(stored: unknown): unknown {
   if (!Array.isArray(stored)) return stored
   const seen = new Set<string>()

@@ -57,7 +57,7 @@ export interface DealerSearchSource {
   order: number
 }
 
-/** The sources whose search page can be opened by address in the user's own browser. */
+/** The sources that the parallel search can open in the user's own browser. */
 export const DEALER_BROWSER_SOURCE_IDS = [
   'google',
   'baidu',
@@ -85,7 +85,7 @@ function sourcesInOrder(ids: readonly DealerSourceId[], enabledCount: number): r
 
 export const ASR_SCENE_ID_PATTERN = /^[a-z][a-z0-9_]{1,47}$/
 
-/** File endings that can't be attached to notes by default: opening such a file would run it. */
+/** Default list of file endings that notes refuse as attachments: opening such a file would run it. */
 export const DEFAULT_BLOCKED_EXTENSIONS: readonly string[] = [
   '.exe',
   '.app',

@@ -12,7 +12,7 @@ import type { SnapshotEnvelope, SnapshotListChange, SnapshotTransportItem } from
 
 export type SnapshotMessage<S extends Snapshot> = (S & Partial<SnapshotRevisionStamp>) | SnapshotEnvelope
 
-/** Turns messages back into whole snapshots. List items that haven't changed stay the same objects. */
+/** Turns messages back into snapshots. List items that haven't changed stay the same objects. */
 export class SnapshotEnvelopeDecoder<S extends Snapshot> {
   private value: S | undefined
   /** Revision of the held snapshot; 0 when there is none yet or when it came without a revision. */

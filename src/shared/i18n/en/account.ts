@@ -82,7 +82,7 @@ export const account: Record<string, string> = {
   带到新账号: 'Take them along',
   删除它们: 'Delete them',
 
-  // The account tab of the settings.
+  // The account tab of the settings, and messages about the local service that keeps the accounts.
   个人资料: 'Profile',
   设置昵称: 'Set a nickname',
   昵称: 'Nickname',

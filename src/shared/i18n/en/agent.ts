@@ -151,7 +151,7 @@ export const agent: Record<string, string> = {
   取消重命名: 'Cancel renaming',
   '删除后不可恢复，确定删除这个对话吗？': 'Delete this chat? This can’t be undone.',
 
-  // The settings of the agent's model.
+  // The settings of the agent's model and web search.
   '启用 Nuvra Agent': 'Use Nuvra Agent',
   模型来源: 'Model',
   'Nuvra 云端': 'Nuvra Cloud',

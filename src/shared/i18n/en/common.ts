@@ -1,4 +1,6 @@
-/** Short texts that several features use. */
+/**
+ * Texts that several features or the common controls use, and messages about the application's start and end.
+ */
 export const common: Record<string, string> = {
   分享: 'Share',
   完成: 'Done',

@@ -1,4 +1,4 @@
-/** All messages of the error catalogue, and related texts. */
+/** Messages of the error catalogue, and related texts. */
 export const errors: Record<string, string> = {
   '单次录音已达最长时长，请重新开始听写': 'This recording has reached the time limit. Start a new dictation.',
   笔记数量已达上限: 'You have reached the limit for notes.',

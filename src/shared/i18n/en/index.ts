@@ -29,7 +29,10 @@ import { statistics } from './statistics'
 import { todo } from './todo'
 import { updates } from './updates'
 
-/** One table for each feature. Texts that several features use are in `common`. */
+/**
+ * One table for each feature, and `common` for the rest. No text is in two tables, even if several features
+ * use it.
+ */
 export const UI_TEXT_TABLES: Record<string, Record<string, string>> = {
   account,
   agent,

@@ -1,4 +1,4 @@
-/** Texts of the settings window: its tabs, and all settings that belong to no other feature. */
+/** Texts of the settings: their tabs, and all settings that belong to no other feature. */
 export const settings: Record<string, string> = {
   通用: 'General',
   '管理快捷键、语言和启动偏好。': 'Manage shortcuts, language, and startup preferences.',
