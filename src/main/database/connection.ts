@@ -149,6 +149,7 @@ export class LocalDatabase {
       if (from === 0) overwriteInIndex(connection)
       if (applied.length > 0) {
         this.logger.info(`[nuv][db] migrations ${from} → ${to}: ${applied.join(', ')}`)
+        if (from > 0) this.rewriteFile(connection)
       }
       // Try to read a table: a file with a damaged first page can look like one without any tables.
       connection.prepare('SELECT 1 FROM notes LIMIT 0').get()
@@ -158,6 +159,19 @@ export class LocalDatabase {
       if (!(error instanceof NewerDatabaseError && restoreBackup(this.databasePath))) throw error
       this.logger.warn('[nuv][db] restored the database from before an update that never showed a window')
       return this.openFile()
+    }
+  }
+
+  /**
+   * Moves the tables that an update has added to the pages where a new database has them after `VACUUM`. If the
+   * schema is ever damaged, the recovery looks for them there.
+   */
+  private rewriteFile(connection: Database): void {
+    try {
+      connection.exec('VACUUM')
+    } catch (error) {
+      // The database works without it, for example when the disk is full.
+      this.logger.warn('[nuv][db] the database could not be rewritten after an update', error)
     }
   }
 }

@@ -288,6 +288,22 @@ test('tables are restored if only their entries in the schema are damaged', () =
   }
 })
 
+test('tables that an update has added to a full database are restored after damage to the schema', () => {
+  const { stores, file } = openCopy([])
+  // Go back to the schema of an earlier version, which had no phrases and to-dos.
+  stores.database.openDatabase().exec(`
+    DROP TABLE phrases; DROP TABLE phrase_groups; DROP TABLE phrases_sync_meta;
+    DROP TABLE help_do_todos; DROP TABLE help_do_accounts;
+    PRAGMA user_version = 4`)
+  stores.database.closeDatabase()
+  stores.phrases.createPhrasesBatch([{ text: 'a phrase' }], null)
+  stores.database.closeDatabase()
+  damagePages(file, [{ page: 0, start: 0, byte: 0 }])
+  expect(stores.phrases.getState().phrases).toMatchObject([{ text: 'a phrase' }])
+  expect(recoveries).toMatchObject([{ lostRows: false, notes: 150, historyEntries: 300 }])
+  stores.database.closeDatabase()
+})
+
 test('rows that only a damaged page refers to are restored, but no deleted ones', () => {
   const { stores, file } = openCopy([])
   for (let index = 0; index < 60; index++) stores.history.hardDelete(`h${index}`)

@@ -1,6 +1,6 @@
 // Repairs a database whose schema is damaged, so that SQLite no longer knows where each table begins. The
-// schema of a new database replaces it: the same migrations put each table at the same page. Only tables that
-// an update has added to a database with rows begin elsewhere, and aren't found.
+// schema of a new database replaces it: the same migrations put each table at the same page. An update adds
+// tables at other pages, so the file is rewritten after it (`rewriteFile` in connection.ts).
 import { closeSync, fstatSync, openSync, readSync, writeSync } from 'node:fs'
 import Sqlite, { type Database } from 'better-sqlite3'
 import { runMigrations } from './migrate'
@@ -39,8 +39,8 @@ export function graftSchema(file: string): void {
   const model = newDatabase()
   const pageSize = model.pragma('page_size', { simple: true }) as number
   const asCreated = layoutOf(model)
-  // The tables are in another order if the whole file was rewritten, by an earlier recovery or to remove
-  // deleted texts. `VACUUM` produces the same order here.
+  // The tables are in another order if the whole file was rewritten: after an update, by an earlier recovery or
+  // to remove deleted texts. `VACUUM` produces the same order here.
   model.exec('VACUUM')
   const asRewritten = layoutOf(model)
   model.close()
