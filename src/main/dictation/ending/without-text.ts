@@ -88,7 +88,7 @@ export async function failWritingSession(
 function writingNotice({ task, isNoteEdit }: StoppedDictation, failure: WritingFailure): ClassifiedError {
   const { code, category, httpStatus, userMessage } = failure
   if (userMessage) return { ...classifyError({ category }), message: userMessage }
-  if (needsLanguageModel(code) && !isNoteEdit) {
+  if (needsLanguageModel(code) && task.selectedText && !isNoteEdit) {
     // The user may just have wanted to overwrite the selected text. The message names the setting that turned
     // the words into an instruction.
     const setting = mt('选中文本时自动进入帮我写')

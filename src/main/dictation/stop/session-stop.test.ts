@@ -555,6 +555,23 @@ describe('a stop during which the speech stream is lost', () => {
     expect(mainState.hudNotice).toMatchObject({ kind: 'error', wordsIn: 'application' })
   })
 
+  test.each(['write', 'translate'] as const)(
+    'inserts the spoken words if there is no language model to %s',
+    async action => {
+      const refusal = { error: { code: 'polish_needs_language_model', message: '' } }
+      const request = async (_: string, { body }: { body?: unknown } = {}) =>
+        (body as { output_mode: string }).output_mode === 'structure'
+          ? Response.json({ text: POLISHED })
+          : Response.json(refusal, { status: 422 })
+      dictation.collaborators.backend = { request }
+      await record({ action })
+      answerStop({ 'ws-close': { code: 1006 } }, lost)
+      expect(await stopSession('click')).toMatchObject({ finalText: POLISHED })
+      expect(inserted()).toMatchObject([{ text: POLISHED }])
+      expect(mainState.hudNotice).toMatchObject({ kind: 'error', wordsIn: 'application' })
+    },
+  )
+
   test('shows the error until the next dictation if the text cannot be recovered', async () => {
     await record()
     answerStop({}, new Error('运行时请求失败 /stop: {"code":"upstream_error"}'))
