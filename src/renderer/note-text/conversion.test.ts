@@ -215,6 +215,11 @@ describe('Markdown written in a note, and pasted text that may not be Markdown, 
     expect(await page.call('markdownToNoteHtml', '|a|b|\n|-|-|\n|1|2 | `3 || 4` |')).toContain(
       '<td><p>2 | <code>3 || 4</code></p></td>',
     ))
+
+  test('a table on the first line of a list item keeps its header', async () =>
+    expect(await page.call('markdownToNoteHtml', '- |a|b|\n  |-|-|\n  |1|2|3|')).toMatch(
+      /<th><p>b<\/p><\/th>.*<td><p>2 \|3<\/p><\/td>/s,
+    ))
 })
 
 test('Markdown for other programs follows the standard for Chinese emphasis, tildes and line breaks', async () => {

@@ -11,7 +11,8 @@ export function keepWholeRows(reader: MarkdownIt): void {
     let cells: string[] = []
     for (const [index, token] of tokens.entries()) {
       if (token.type === 'tr_open') cells = cellsOf(lines[token.map![0]]!)
-      if (!/^t[dh]_close$/.test(token.type)) continue
+      // Header cells are left out: without exactly one for each column, the text isn't read as a table.
+      if (token.type !== 'td_close') continue
       cells.shift()
       const isLast = tokens[index + 1]!.type === 'tr_close'
       if (isLast && cells.length > 0) tokens[index - 1]!.content += ` |${cells.join('|').trimEnd()}`
