@@ -16,9 +16,8 @@ export interface PasteKeys {
   /** Deletes the selected text first, in an application that would insert the new text beside it. */
   keysToReplace?: ParsedHotkey
   /**
-   * The application checks only once a second whether something new is copied, and ignores the paste keys as
-   * long as it believes that there is no text. LibreOffice does so on desktops for which it has no
-   * integration.
+   * The application caches the list of clipboard formats for up to two seconds, and ignores the paste keys if
+   * that list has no text. LibreOffice does so on desktops for which it has no integration.
    */
   looksLate?: boolean
   /** When the clipboard has no text, the application pastes the last one again. */

@@ -11,6 +11,12 @@ import type { ApplicationWindow, Windows } from './windows'
  */
 const PATIENCE_MS = 1500
 
+/**
+ * An application that `looksLate` gets the paste key again after this time. Its cached list of clipboard
+ * formats has expired by then.
+ */
+const LATE_LOOK_MS = 2100
+
 /** A paste is over after this time, also in a page that was busy when the paste key came. */
 const LONGEST_PASTE_MS = 5000
 
@@ -90,7 +96,7 @@ export class Recipient {
   /**
    * Presses the paste key; false when the application didn't paste. Before that it waits until the
    * application knows of the new clipboard contents: otherwise it would paste what it has copied itself, or
-   * nothing. An application that `looksLate` notices them only after the key, and then needs the key again.
+   * nothing. An application that `looksLate` may notice them only after the key, and then needs it again.
    */
   async paste(press: () => void, loans: readonly Loan[], looksLate = false): Promise<boolean> {
     await Promise.all([...loans.map(loan => this.#knowsLoss(loan)), this.#attention.caughtUp()])
@@ -107,10 +113,10 @@ export class Recipient {
     // Presses the paste key only if the window still has the focus: the user may have switched to another.
     if (!(await this.#windows.whileFocused(this.#window, tell))) return false
     const hasSeenKey = await this.#attention.caughtUp()
-    if (await this.#fetches(tell)) return this.#hasText()
+    if (await this.#fetches(tell, looksLate ? LATE_LOOK_MS : PATIENCE_MS)) return this.#hasText()
     // Presses the paste key again only if the application has processed the first: it could paste twice.
     if (!looksLate || !hasSeenKey || !(await this.#windows.whileFocused(this.#window, tell))) return false
-    return (await this.#fetches(tell)) && this.#hasText()
+    return (await this.#fetches(tell, PATIENCE_MS)) && this.#hasText()
   }
 
   /**
@@ -139,8 +145,8 @@ export class Recipient {
   }
 
   /** Waits until the application fetches the text; false when it doesn't in time. */
-  async #fetches(tell: () => void): Promise<boolean> {
-    const deadline = performance.now() + PATIENCE_MS
+  async #fetches(tell: () => void, patience: number): Promise<boolean> {
+    const deadline = performance.now() + patience
     while (!this.#requests.hasFetched) {
       if (performance.now() > deadline) return false
       if (
