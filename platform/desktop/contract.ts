@@ -21,7 +21,7 @@ export interface Desktop {
   network: Network
   permissions: Permissions
   clipboard: Clipboard
-  /** `null` on desktops where content can't be dragged into other applications. */
+  /** Drags content into other applications; `null` where that isn't possible. */
   drags: Drags | null
   vault: Vault
   images: Images
@@ -178,7 +178,7 @@ export interface WindowOptions {
    * then moves the window.
    */
   titleBarStyle?: 'default' | 'hidden' | 'hiddenInset'
-  /** The options from here to `backgroundMaterial` are ignored on systems that don't know them. */
+  /** The window options from here to `backgroundMaterial` are ignored on systems that don't know them. */
   type?: 'panel'
   thickFrame?: boolean
   titleBarOverlay?: boolean | TitleBarOverlay
@@ -503,7 +503,7 @@ export interface Profile {
   filterRequests(filter: RequestFilter | null): void
   /** Runs a script in every document of the profile's pages and their frames, also in those already open. */
   addFrameScript(script: FrameScript): Unsubscribe
-  /** Deletes all cookies and other data. Open pages notice it with their next request. */
+  /** Deletes all cookies and other data of the profile. Open pages notice it with their next request. */
   clear(): Promise<void>
 }
 
@@ -531,7 +531,7 @@ export interface RequestFilter {
 export interface FrameScript {
   /** Name of the script in the bridge folder of the build. */
   bridge: string
-  /** Answers a question of the script. Messages and answers are plain JSON. */
+  /** Answers a message that the script has sent by `askShell`. Messages and answers are plain JSON. */
   answer(message: unknown, frame: { url: string; isMainFrame: boolean }): unknown
 }
 
@@ -895,15 +895,15 @@ export interface Updates {
 export interface Update {
   readonly version: string
   /**
-   * Downloads and installs the version. Resolves when it can be started; from then on every start of the
-   * application runs it. Resolves at once when it was downloaded before. Rejects with an `UpdateRefusal` as
-   * `code` when the package can't be trusted.
+   * Downloads and installs this version of the application. Resolves when it can be started; from then on
+   * every start of the application runs it. Resolves at once when it was downloaded before. Rejects with an
+   * `UpdateRefusal` as `code` when the package can't be trusted.
    */
   download(options: {
     signal: AbortSignal
     /**
-     * Called for each downloaded piece. `percent` is 0 while the size is unknown, and 100 when the download
-     * is complete.
+     * Reports the progress of the download. `percent` is 0 while the size is unknown, and 100 when the
+     * download is complete.
      */
     onProgress(percent: number): void
   }): Promise<void>

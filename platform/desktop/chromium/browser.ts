@@ -141,7 +141,7 @@ export class Browser {
     try {
       process.kill(-this.#process.pid, 'SIGKILL')
     } catch {
-      // Errors are ignored: the browser may have exited by itself just now.
+      // Ignore a failed kill: the browser may have exited by itself just now.
     }
   }
 }

@@ -75,7 +75,7 @@ export class DevToolsConnection {
     })
   }
 
-  /** Sends a message with a response's body, which goes into the parameters at the message's end. */
+  /** Sends the response to a page's request. `body` goes into the parameters at the message's end. */
   #writeWithBody(message: string, body: Buffer[]): void {
     this.#input.cork()
     this.#input.write(`${message.slice(0, -2)},"body":"`)

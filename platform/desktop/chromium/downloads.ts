@@ -31,7 +31,7 @@ export class Downloads {
     page.ended.add(stop)
   }
 
-  /** Also follows the downloads of a frame. The frame may be gone before its file is complete. */
+  /** Also follows the downloads of a frame, even if the frame is gone before its file is complete. */
   follow(frame: DevToolsSession): void {
     frame.on('Page.downloadWillBegin', ({ guid }) => {
       this.#awaited.add(guid)

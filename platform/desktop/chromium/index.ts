@@ -136,8 +136,8 @@ export function createDesktop(
     const firstPage = await browser.firstPage(windows.start(browser, frames))
     void browser.exited.then(({ signal, code }) => {
       if (isStopping) return
-      // Find out whether the browser has exited because the X display is gone. The browser never notices that
-      // earlier than this process: `isDisplayGone` is already right.
+      // If the X display is gone, report that as the reason for the browser's exit. The browser never notices
+      // it earlier than this process: `isDisplayGone` is already right.
       const isDisplayGone = frames?.isDisplayGone ?? false
       const lost = isDisplayGone ? 'display' : 'browser that shows its windows'
       app.loseWindows({ reason: `the ${lost} is gone (${signal ?? `exit code ${code}`})`, isDisplayGone })

@@ -113,8 +113,8 @@ export class ManagedFrame extends X11Frame {
   }
 
   /**
-   * Puts the host in front of the title again: the browser writes the title anew whenever the page changes
-   * it.
+   * Puts the site's host in front of the window's title again: the browser writes the title anew whenever the
+   * page changes it.
    */
   async #takeTitle(): Promise<void> {
     const { client, connection, handle, atoms } = this
@@ -215,7 +215,7 @@ export class ManagedFrame extends X11Frame {
     }, delay).unref()
   }
 
-  /** Reports a change of the window once it has been read, unless the window is hidden or closed by then. */
+  /** Reports the window's state once it has been read, unless the window is hidden or closed by then. */
   #tellWhenRead(read: Promise<Partial<FrameState>>): void {
     read.then(
       change => this.#isMapped && this.events.changed.emit(change),

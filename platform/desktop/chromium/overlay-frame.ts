@@ -85,8 +85,8 @@ export class OverlayFrame extends X11Frame {
   }
 
   #watch(): void {
-    // Ignore the events of a watch that was stopped while it was starting: it still reports that the user
-    // leaves the overlay.
+    // Ignore the events of an earlier `watchDismissal`: if it was stopped while it was starting, it can still
+    // report that the user leaves the overlay.
     const isCurrent = () => this.#stopWatching === started
     const started = watchDismissal(this.handle, this.connection.name, {
       dismissed: () => isCurrent() && this.events.dismissed.emit(),

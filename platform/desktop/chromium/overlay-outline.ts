@@ -65,7 +65,7 @@ export class OverlayOutline {
       const outline = this.#shape && wholePixels(outlineOf(this.#shape, this.#display.scale))
       this.#cut(isClosed && isInsideWayland() ? ONE_PIXEL : outline)
     }
-    // GNOME draws the whole window on Wayland, whatever its shape: make a closed one transparent.
+    // GNOME draws the whole window on Wayland, whatever its shape: make a closed overlay transparent.
     if (isInsideWayland()) this.#setOpacity(isClosed ? CLEAR : SOLID)
   }
 

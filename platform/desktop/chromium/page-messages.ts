@@ -166,7 +166,8 @@ export class PageMessages {
       clearTimeout(this.#deadline)
       this.#deadline = undefined
     }
-    // End the time limit of a failed message, too: its document is gone, so the page doesn't hang.
+    // A failed message, too, ends the time limit after which the page counts as unresponsive: the message's
+    // document is gone, so the page doesn't hang.
     delivered.then(settle, settle)
   }
 }

@@ -130,7 +130,7 @@ export class ChromiumPage extends PageEvents implements Page {
       this.reportFailure(failure, loaderId)
       throw failure
     }
-    // Don't wait if only the hash of the address has changed, or if the document has loaded already.
+    // Don't wait for a document if only the hash of the address has changed, or if it has loaded already.
     if (!loaderId || loaderId === this.#lastLoaded) return
     await this.#loadOf(loaderId, url)
   }
@@ -342,7 +342,7 @@ export class ChromiumPage extends PageEvents implements Page {
     })
     session.on('Page.javascriptDialogOpening', async ({ type, message, defaultPrompt = '', url }) => {
       const isLeaving = type === 'beforeunload'
-      // The window of a pop-up is large enough for the browser's own dialog: let the browser ask.
+      // Leave a pop-up's alerts, confirms and prompts to the browser: the window is large enough for them.
       if (this.setup.isPopUp && !isLeaving) return
       const question = new AbortController()
       const { signal } = question

@@ -87,7 +87,7 @@ export class PopUpMenu {
     })
     window.setShape([])
     window.showInactive()
-    // Close the menu as soon as it loses the focus: the overlay still knows which window had it before.
+    // Close the menu as soon as it loses the focus: its window still knows which one had the focus before.
     window.onBlur(() => this.#close())
     window.onDismissed(() => this.#close())
     window.onOutdated(() => window.destroy())

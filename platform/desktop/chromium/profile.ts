@@ -73,7 +73,7 @@ export function markProfile(folder: string, browser: number): void {
   try {
     writeFileSync(path.join(folder, PROCESS_FILE), String(browser))
   } catch {
-    // Errors are ignored: on a full disk the browser runs all the same, and would be left without an
+    // Ignore a failed write, as on a full disk: an error would leave the running browser without an
     // application that manages its windows.
   }
 }

@@ -77,7 +77,7 @@ test('a page plays a recording of the application, seeks in it and can analyse i
     })()`,
   )
   expect(heard).toEqual({ duration: 10, isLoud: true, address: 'nuv-recording://Tone.wav', isLate: true })
-  // The address keeps its letter case, and the player asks for a part of the file.
+  // The application gets the address in its original letter case, and the player asks for a part of the file.
   expect(asked[0]).toMatch(/^nuv-recording:\/\/Tone.wav bytes=0-/)
 })
 

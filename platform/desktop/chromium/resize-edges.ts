@@ -50,7 +50,7 @@ export class ResizeEdges {
     })
   }
 
-  /** Fits the strips to a window of this size, in device pixels. */
+  /** Fits the resize strips to a window of this size, in device pixels. */
   fit({ width, height }: Size): void {
     const corner = Math.round(CORNER * this.#scale)
     const thickness = Math.round(THICKNESS * this.#scale)
@@ -75,13 +75,13 @@ export class ResizeEdges {
     }
   }
 
-  /** Called when the window has closed. The strips close with it. */
+  /** Called when the window has closed, and the resize strips with it: stops listening for clicks on them. */
   forget(): void {
     this.#stop()
   }
 }
 
-/** Returns the start and length of a strip along one axis. Between two corners it takes the whole rest. */
+/** Returns the start and length of a resize strip along one axis. Between corners it fills the whole gap. */
 function extent(side: -1 | 0 | 1, length: number, depth: number, corner: number): [number, number] {
   if (side === 0) return [corner, Math.max(1, length - 2 * corner)]
   return [side < 0 ? 0 : length - depth, depth]

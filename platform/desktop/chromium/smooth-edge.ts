@@ -143,7 +143,8 @@ export class SmoothEdge {
       const places = [inwards.x, inwards.y, 0, 0, 0, 0, width, height]
       this.#render.Composite(REPLACE, this.#pagePicture, this.#mask, picture, ...places)
     }
-    // Reset the record of changed areas only now: it includes this painting, which would start the next one.
+    // Clear the record of the page's changed areas after painting the edge, not before: the painting is
+    // recorded, too, and would start the next one.
     this.#damage.Subtract(this.#pageDamage, 0, 0)
   }
 }

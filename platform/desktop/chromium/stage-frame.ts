@@ -37,8 +37,8 @@ export class StageFrame extends ManagedFrame {
     this.#page.apply(plainState({ x: 0, y: 0, width: 1, height: 1 }), new Set(['isVisible']))
     const stop = display.connection.onEvent(({ name, wid, atom }) => {
       if (name === 'PropertyNotify' && wid === window) this.#copy(atom as number)
-      // Any new window may be a site's dialog, which has to stay above the stage. Its owner is known once the
-      // window manager has taken it over.
+      // Keep a site's dialog above the stage. Any new window may be one: its owner is known once the window
+      // manager has taken the window over.
       if (name === 'MapNotify' || name === 'ReparentNotify') this.#keepAbove(wid as number).catch(() => {})
     })
     this.#page.gone.add(stop)

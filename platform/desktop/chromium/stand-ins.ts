@@ -6,7 +6,7 @@ export type StandIns = Record<string, string>
  * fetched counts as not found.
  */
 export function answerOfStandIn(url: string, headers: Headers, standIns: StandIns): Promise<Response> | null {
-  // Chromium also requests addresses that Node can't parse, such as one with a blank in its host.
+  // Ignore addresses that Node can't parse, but that Chromium requests, such as one with a blank in its host.
   if (!URL.canParse(url)) return null
   const { origin, pathname, search } = new URL(url)
   const standIn = standIns[origin]

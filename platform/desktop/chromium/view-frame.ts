@@ -10,7 +10,7 @@ const WHITE = 0xffffff
 const ATOM_TYPE = 4
 /** A view that hasn't moved for this time has reached its place: an animation moves it with every frame. */
 const AT_REST_MS = 100
-/** Time for which the browser's own dialog can still be seen in the page after the question was answered. */
+/** Time for which the browser's alert, confirm or prompt may stay visible in the page after the answer. */
 const DRAWN_AGAIN_MS = 500
 /** How the X server marks focus events of a window when the focus goes to a window within it. */
 const ON_ITS_WAY = [1, 4]
@@ -31,7 +31,7 @@ export class ViewFrame extends X11Frame {
   #size = { width: 0, height: 0 }
   #hasPicture = false
   #hasStill = false
-  /** Timer that removes the still image of the page a moment after its question was answered. */
+  /** Timer that removes the page's still image a moment after an alert, confirm or prompt was answered. */
   #lastStill: NodeJS.Timeout | undefined
   #color = WHITE
   #isFullScreen = false
@@ -137,7 +137,8 @@ export class ViewFrame extends X11Frame {
 
   override repeatSize(): void {
     const { width, height } = this.#size
-    // The browser tells the page only about a changed size: make the window one pixel higher for a moment.
+    // Send the page its size again. The browser only does that after a change: make the window one pixel
+    // higher for a moment.
     this.client.ConfigureWindow(this.handle, { width, height: height + 1 })
     this.#resize()
   }

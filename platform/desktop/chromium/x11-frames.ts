@@ -156,7 +156,7 @@ export class X11Frames {
 
   #claim(window: number): void {
     if (!this.#hidden.delete(window)) return
-    // If the window manager has taken the window over before, it has to release it.
+    // Hide the window, and make the window manager release it if it has taken the window over already.
     withdraw(this.#connection, window)
     // Set `overrideRedirect` only now that the window was shown: a window manager that is just being asked to
     // show it would ignore the request, and `MapNotify` would never come.
@@ -171,8 +171,8 @@ export class X11Frames {
     const [name = ''] = classes.toString().split('\0')
     const isOfSite = name.startsWith(SITE_WINDOW_NAME)
     const named = this.#expected.find(other => other.name === (isOfSite ? name : ''))
-    // If the browser names its windows differently, take the caller that has waited longest: windows open in
-    // the order of the requests.
+    // If the browser names its windows differently, give this one to the caller that has waited longest:
+    // windows open in the order of the requests.
     const wanted = named ?? (isOfSite ? undefined : this.#expected[0])
     this.#expected = this.#expected.filter(other => other !== wanted)
     if (wanted) wanted.take(window)

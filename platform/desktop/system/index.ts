@@ -24,7 +24,7 @@ import { KeyFileVault } from './vault'
 export interface SystemOptions {
   /** The application's name, also used for its folder in the user's application data. */
   name: string
-  /** The folder that `folder('resources')` reports. */
+  /** The build's folder with the icons and the runtime program. */
   resources: string
   /** The X display, such as ":0"; null when there is none. */
   display: string | null

@@ -39,6 +39,6 @@ export function setLoginItem(name: string, command: string[], openAtLogin: boole
   mkdirSync(path.dirname(file), { recursive: true })
   const handle = openSync(file, 'w')
   writeFileSync(handle, `[Desktop Entry]\nType=Application\nName=${name}\nExec=${entryCommand(command)}\n`)
-  // Without a flush, a power failure could leave the file empty. A slow disk isn't waited for.
+  // Flush the login item's file, or a power failure could leave it empty. Don't wait for a slow disk.
   fsync(handle, () => closeSync(handle))
 }

@@ -45,7 +45,7 @@ function readTable(name: string): string[][] {
  */
 function isTunnel(name: string): boolean {
   const hasNoLinkLayer = readSystemFile(`/sys/class/net/${name}/type`).trim() === '65534'
-  // Unlike a tunnel, a mobile modem belongs to a device. It has no link layer either.
+  // Leave out mobile modems: they have no link layer either, but unlike a tunnel they belong to a device.
   return hasNoLinkLayer && !existsSync(`/sys/class/net/${name}/device`)
 }
 

@@ -96,8 +96,8 @@ export class SystemPower implements Power {
   }
 
   /**
-   * Ends all blocks and stops watching. Doesn't wait for the login manager: if that doesn't answer, Nuvra
-   * must still be able to quit.
+   * Stops preventing sleep and screen locks, and stops watching for them. Doesn't wait for the login manager:
+   * if that doesn't answer, Nuvra must still be able to quit.
    */
   close(): void {
     for (const id of [...this.#blockers.keys()]) this.stopBlocker(id)

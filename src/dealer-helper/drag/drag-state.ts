@@ -21,7 +21,7 @@ export class PaneDragState {
   loadProfile: DealerDragLoadProfile = 'idle'
   helperLoad: NodeJS.Timeout | null = null
 
-  /** Resets the drag when the workspace closes. The samples of the last drag stay in `perfCollector`. */
+  /** Resets the drag when the workspace closes. The measurements of the last drag stay in `perfCollector`. */
   abandon(): void {
     this.coordinator.reset()
     this.startOrder = null

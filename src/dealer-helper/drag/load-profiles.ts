@@ -7,8 +7,8 @@ import type { DealerWindowManager } from '../workspace/window-manager'
 const APPLY_BUDGET_MS = { idle: 4, loaded: 8 }
 
 /**
- * Applies a load until another profile is chosen or the workspace closes. The profile's time limit for moves
- * stays in force even then, until another profile is chosen.
+ * Applies the artificial load of a profile until another profile is chosen or the workspace closes. The
+ * profile's time limit for moves stays in force even then, until another profile is chosen.
  */
 export function setDragLoadProfile(manager: DealerWindowManager, profile: DealerDragLoadProfile): void {
   const { drag } = manager
@@ -21,7 +21,10 @@ export function setDragLoadProfile(manager: DealerWindowManager, profile: Dealer
   for (const group of manager.groups) installLoadProfileInPage(manager, group)
 }
 
-/** Starts the chosen load in a pane's page. Each new document needs that: the load ends with the old one. */
+/**
+ * Starts the artificial load in a pane's page, if the chosen profile has one for pages. Each new document
+ * needs that: the load ends with the old one.
+ */
 export function installLoadProfileInPage({ drag }: DealerWindowManager, group: DealerPaneGroup): void {
   if (drag.loadProfile === 'layout-thrash') run(group, LAYOUT_THRASH)
   if (drag.loadProfile === 'animation-heavy') run(group, ANIMATION_HEAVY)
@@ -43,8 +46,8 @@ function keepBusy(share: number): NodeJS.Timeout {
 const END_LOAD = 'window.__nuvDealerLoad?.end()'
 
 /**
- * Builds the script of a load. The script fills an invisible `root` element by `fill`, and runs `work` in
- * every animation frame.
+ * Builds the script that puts an artificial load on a page. The script fills an invisible `root` element by
+ * `fill`, and runs `work` in every animation frame.
  */
 const loadOfPage = (fill: string, work: string) => `(() => {
   if (window.__nuvDealerLoad) return

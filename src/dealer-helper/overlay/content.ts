@@ -21,6 +21,6 @@ export class OverlayContent {
   tooltip: DealerTooltipRequest | null = null
   notice: DealerOverlayNotice | null = null
   readonly paneNotices = new Map<DealerSourceId, PaneNotice>()
-  /** Bubbles that are visible now. */
+  /** Bubbles with a tooltip or notice that are visible now. */
   seenBubbles: Bubble[] = []
 }

@@ -84,7 +84,7 @@ function clipToBubbles(overlay: OverlayContent, view: View, bubbles: Bubble[]): 
   view.setShape(bubbles.map(({ rect, radius }) => ({ ...rect, radius: { top: radius, bottom: radius } })))
 }
 
-/** Returns the position of the notice, moved up if it would cover notices of sites. */
+/** Returns the position of the workspace page's notice, moved up if it would cover notices of sites. */
 function placeOfNotice({ notice, paneNotices }: OverlayContent): Rectangle | null {
   if (!notice) return null
   const { bubbleRect } = notice

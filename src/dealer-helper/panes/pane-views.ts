@@ -244,8 +244,8 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup): void 
     noteAndReport(isRedirect ? 'did-redirect-navigation' : 'did-start-navigation', url)
   })
   page.onNavigated(({ url, isSameDocument }) => {
-    // A fast page can stop loading before this event. `document` then has its former value again, and only
-    // `isOnItsWay` tells that a new document has arrived.
+    // A fast page can stop loading before its navigation is reported. `document` then has its former value
+    // again, and only `isOnItsWay` tells that a new document has arrived.
     if (!isSameDocument && isOnItsWay && group.document !== 'left') {
       isOnItsWay = false
       group.document = 'shown'

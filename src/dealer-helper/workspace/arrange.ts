@@ -26,7 +26,7 @@ export function refreshWorkspaceLayout(manager: DealerWindowManager, snapCurrent
   }
   if (snapCurrent) {
     stopAnimationLoop(manager)
-    // End a drop in place of the animation: otherwise the sites would stay behind their screenshots.
+    // Without an animation a drop has to end here: otherwise the sites would stay behind their screenshots.
     settleLiftedPane(manager)
   } else {
     startAnimationLoop(manager)

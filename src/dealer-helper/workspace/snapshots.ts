@@ -16,7 +16,7 @@ import type { DealerWindowManager } from './window-manager'
 export function sendSnapshot(manager: DealerWindowManager, snapshot: AppSnapshot): void {
   manager.latestSnapshot = snapshot
   const { theme, dealerAdblockEnabled: enabled, dealerAdblockLists: lists } = snapshot.settings
-  // Sites that have a dark style follow this theme.
+  // Apply the user's theme to all pages: sites that have a dark style follow it.
   getDesktop().theme.setSource(theme)
   paneAdblock.applyConfig({ enabled, lists })
   syncPaneViewBackgroundColors(manager)

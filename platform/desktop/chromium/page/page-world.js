@@ -27,7 +27,7 @@ export function installPublishedFunctions() {
     if (promise)
       return new Promise((resolve, reject) => promises.set(`${name}:${promise}`, { resolve, reject }))
     if (!ended) return value
-    // Return a function that ends the subscription and deletes its callbacks.
+    // Return a function that ends the page's subscription to a bridge event and deletes its callbacks.
     return () => {
       dispatchEvent(new CustomEvent(`shell:call:${name}`, { detail: { ended } }))
       for (const callback of given) callbacks.delete(callback)

@@ -46,7 +46,7 @@ export class InstalledScript {
     session.ended.add(() => this.#places.delete(session))
     session.post('Runtime.enable')
     session.post('Runtime.addBinding', { name, executionContextName: name })
-    // Don't await the answer: the frame may be paused until this function returns, and only answers then.
+    // Don't await the answer of the frame: it may be paused until this function returns.
     session
       .send('Page.addScriptToEvaluateOnNewDocument', { source, worldName: name, runImmediately: true })
       .then(

@@ -43,7 +43,7 @@ export class PageFrames {
     )
     session.on('Page.frameNavigated', ({ frame }) => {
       const parent = frame.parentId ?? this.#frames.get(frame.id)?.parent
-      // When the page loads a new document, all its frames are gone.
+      // The page has loaded a new document: forget the frames of the old one.
       if (!parent) this.#frames.clear()
       this.#frames.set(frame.id, { url: frame.url, parent })
     })
