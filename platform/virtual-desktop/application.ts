@@ -128,7 +128,7 @@ async function mainWindowIsShown(desktop: VirtualDesktop, browser: Browser): Pro
   const session = await browser.target().createCDPSession()
   const { processInfo } = await session.send('SystemInfo.getProcessInfo')
   const { id } = processInfo.find(({ type }) => type === 'browser')!
-  // Only windows known to the window manager belong to a desktop: the HUD and other overlays don't.
+  // Searches windows that belong to a desktop: overlays such as the HUD don't, so the search leaves them out.
   const search = [
     'search',
     '--all',

@@ -85,7 +85,7 @@ export async function startSoundServer(
       const chunks: Buffer[] = []
       const output = recorder.stdout as Readable
       output.on('data', chunk => chunks.push(chunk))
-      // A silent device delivers silence, so once the first data arrives, nothing will be missed.
+      // Waits for the first data, after which nothing is missed. A silent device delivers data, too.
       await once(output, 'data')
       const heard = () => {
         const bytes = Buffer.concat(chunks)

@@ -11,8 +11,8 @@ const COMPONENT = 'org.kde.kglobalaccel.Component'
 /** The application under which Plasma's settings list the shortcuts. */
 const APPLICATION = { id: 'org.nuvra.Nuvra', name: 'Nuvra' }
 /**
- * Ends the names of this process's shortcuts. So they differ from those of an earlier process, which may be
- * unregistered while this one registers the same keys.
+ * Suffix of the names of this process's shortcuts. It tells them from those of an earlier process, which may
+ * be unregistered while this one registers the same keys.
  */
 const OURS = `@${process.pid}`
 

@@ -10,7 +10,7 @@ export type ClipboardContents = Map<string, Uint8Array>
 /** Clipboard formats that hold no content, but information about the selection or commands to its owner. */
 const NOT_CONTENT = new Set([
   ...['TARGETS', 'TIMESTAMP', 'MULTIPLE', 'SAVE_TARGETS', 'DELETE', 'INSERT_PROPERTY', 'INSERT_SELECTION'],
-  // These formats refer to pictures in the X server's memory, which is freed when their program exits.
+  // Picture formats that aren't read: they refer to the X server's memory, freed when their program exits.
   ...['PIXMAP', 'BITMAP', 'DRAWABLE', 'COLORMAP'],
 ])
 

@@ -185,7 +185,7 @@ export class Drag {
   #dropWindow(window: number): Promise<DropWindow | null> {
     let known = this.#dropWindows.get(window)
     if (!known) {
-      // Errors are ignored: the window may have closed meanwhile.
+      // Ignores errors: the window under the pointer may have closed meanwhile.
       known = readDropWindow(this.#connection, window).catch(() => null)
       this.#dropWindows.set(window, known)
     }
@@ -204,7 +204,7 @@ export class Drag {
 
   #letGo(): void {
     this.#release ??= this.#pointer()
-    // The error of a lost connection is handled by `#follow`, which awaits the same promise.
+    // Prevents an unhandled rejection: `#follow` awaits the same promise, and reports a lost connection.
     this.#release.catch(() => {})
   }
 

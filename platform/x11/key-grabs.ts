@@ -112,7 +112,7 @@ export class KeyGrabs {
       const { code } = this.#keyboard.now.find(hotkey) ?? key
       return code !== key.code
     })
-    // Release all keys first: a hotkey may have moved to the former key of another one.
+    // Releases all former keys before it grabs new ones: one hotkey may have moved to the key of another.
     for (const { key } of moved) this.#letGo(key)
     for (const grab of moved) {
       grab.key = this.#keyboard.now.find(grab.hotkey) ?? grab.key

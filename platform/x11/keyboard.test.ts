@@ -13,7 +13,10 @@ function keysWith(written: Record<number, string>): number[][][] {
   return keys
 }
 
-/** The third column has the letters of the two keys, one for each layout. The first layout is active. */
+/**
+ * The third column has the letters on the keys where a US keyboard has W and V, one for each layout. The
+ * first layout is active.
+ */
 test.each([
   ['stays', 'Russian and US', { [PLACE_OF_W]: 'цw', [PLACE_OF_V]: 'мv' }, 0],
   ['stays', 'German Neo and US', { [PLACE_OF_W]: 'vw', [PLACE_OF_V]: 'pv' }, 0],

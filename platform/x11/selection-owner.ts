@@ -43,7 +43,7 @@ export class SelectionOwner {
   #window: HelperWindow | null = null
   /** Window for the next contents: LibreOffice notices new contents only if they come from another window. */
   #nextWindow: HelperWindow | null = null
-  /** The contents that were offered last. */
+  /** The contents that were last offered to other programs. */
   #contents: ReadonlyMap<string, Uint8Array> = new Map()
   #onTaken: TakenListener | undefined
   #answers: Promise<unknown> = Promise.resolve()

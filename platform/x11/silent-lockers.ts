@@ -11,7 +11,7 @@ interface Size {
 
 interface Screen {
   bounds: Size
-  /** Number of display pixels per unit of `bounds`. */
+  /** Number of display pixels per unit of the screen's `bounds`. */
   scaleFactor: number
 }
 

@@ -2,7 +2,10 @@ import { BYTES_PER_SAMPLE, SAMPLE_RATE } from './wav'
 
 const WINDOW_SAMPLES = (SAMPLE_RATE * 32) / 1000
 const KEPT_WINDOWS = 16
-/** The peak covers more than the time between two updates of the level display, so it misses no syllable. */
+/**
+ * The reported peak is the loudest of this many windows. They last longer than the time between two updates
+ * of the level display, so it misses no syllable.
+ */
 const PEAK_WINDOWS = 3
 
 /** Loudness in dB of full scale at which the level display is empty, as in a silent room, and full. */

@@ -21,11 +21,11 @@ export class RecordingFile {
   constructor(folder: string, sessionId: string) {
     this.#unfinished = path.join(folder, sessionId + UNFINISHED)
     this.#finished = path.join(folder, `${sessionId}.wav`)
-    // Creates the folder synchronously: the microphone opens after this, and the user may be speaking.
+    // Creates the folder synchronously, because that is faster and the microphone opens only after it.
     try {
       mkdirSync(folder, { recursive: true })
     } catch {
-      // Errors are ignored: if the folder is missing, writing the recording reports that.
+      // Ignores that the folder can't be created: writing the recording then fails, and logs that.
     }
     this.#stream = createWriteStream(this.#unfinished)
     this.#stream.on('error', error => {

@@ -21,7 +21,7 @@ export async function loadCertificate(folder: string): Promise<Certificate> {
     try {
       return describe(pem)
     } catch {
-      // The file is damaged: a new certificate replaces it.
+      // Ignores a damaged certificate file: a new certificate replaces it below.
     }
   }
   const made = makeCertificate()

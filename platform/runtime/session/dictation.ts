@@ -72,7 +72,7 @@ export class Dictation {
     return this.#release === null
   }
 
-  /** Whether the speech stream is open. The back end may allow this device no second one meanwhile. */
+  /** Whether the speech stream is open. Meanwhile the back end may refuse this device a second one. */
   get isStreaming(): boolean {
     return this.#stream !== null && !this.#stream.isOver
   }

@@ -145,7 +145,7 @@ export class Dictations {
     let captureId = usesPhone ? phoneCaptureId : undefined
     const open = async (listener: MicrophoneListener) => {
       if (!usesPhone) return openMicrophone(await devices.find(audioDeviceId), listener)
-      // No `await` between asking the phone and waiting for it: the reason of a refusal would be lost.
+      // No `await` between asking the phone to record and waiting for that: a refusal could lose its reason.
       captureId ??= phone.record(audioDeviceId.slice(PHONE_PREFIX.length))
       return phone.openMicrophone(captureId, id, listener.sound)
     }

@@ -31,7 +31,7 @@ export class SpeechChannel {
     this.#connect()
   }
 
-  /** Replaces the token, for the current connection and for later ones. */
+  /** Replaces the user's session token for the back end, on the current connection and on later ones. */
   renewToken(sessionToken: string): void {
     if (!this.#config) return
     this.#config = { ...this.#config, sessionToken }

@@ -31,7 +31,7 @@ export interface SpeechStreamParts {
   sessionId: string
   pipe: SpeechPipe
   start: StartFrame
-  /** False when the back end doesn't report that it is ready: it counts as ready once it has started. */
+  /** Whether the back end reports when it is ready. If not, it counts as ready once it has started. */
   serverReadyEvent: boolean
   sound: SoundQueue
   emit: Emit

@@ -71,7 +71,7 @@ export class WarmStreams {
     const handle = ++this.#lastHandle
     this.#held = { handle, pipe }
     pipe.listen({ frame() {}, ended: () => void this.claim(handle) })
-    // The start frame was sent when the socket opened, so both get the same time.
+    // Reports the same time for the connection and the start frame, which was sent when the socket opened.
     const connectedAt = pipe.connectedAt ?? Date.now()
     return {
       warmHandleId: handle,

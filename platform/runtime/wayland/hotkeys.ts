@@ -50,7 +50,7 @@ export class PortalHotkeys {
       return hotkey ? [{ ...announced, hotkey }] : []
     })
     this.#announced = new Map(parsed.map(announced => [announced.id, announced]))
-    // While the desktop is asking about hotkeys, new ones wait for the user's answer, but the caller doesn't.
+    // While the desktop asks about hotkeys, new ones wait for the user's answer, but this method doesn't.
     if (this.#question) void this.#question.then(() => this.#followAnnouncement(isFirst))
     else await this.#followAnnouncement(isFirst)
   }

@@ -53,7 +53,8 @@ export class KdeKeyboard {
     return {
       has: hotkey => typist.has(hotkey),
       ignoreNext: hotkey => typist.ignoreNext(hotkey),
-      // Never called on Plasma, which itself reports all hotkeys that have modifiers.
+      // Does nothing: it would be called when the X server reports a hotkey with modifiers, but on Plasma
+      // the desktop itself reports those.
       pressIdleKey() {},
       press: (hotkey, window) => {
         if (this.#mayPress) typist.press(hotkey, window)

@@ -46,7 +46,10 @@ export class KeyQuestions {
     return this.#ask('GetNameOwner', ASKING_PROGRAM).then(String, () => '')
   }
 
-  /** Ends the program unless it has a window open. The desktop starts it again for the next question. */
+  /**
+   * Ends GNOME's program that asks about hotkeys, unless it has a window open. The desktop starts it again
+   * for the next question.
+   */
   async #endProgram(): Promise<void> {
     const pid = (await this.#ask('GetConnectionUnixProcessID', this.#program)) as number
     if (!(await this.#showsWindow(pid))) process.kill(pid)

@@ -53,7 +53,7 @@ export class PortalKeyboard {
 
   /** Has the desktop ask the user for permission. Resolves to whether they have allowed the keyboard. */
   ask(): Promise<boolean> {
-    // Callers that ask during the question get the same answer.
+    // While the desktop is asking the user, further callers wait for the same answer.
     this.#question ??= this.#putQuestion().finally(() => {
       this.#question = null
     })

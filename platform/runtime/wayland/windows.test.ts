@@ -28,7 +28,7 @@ test('after a crash of the accessibility bus the focus is found again, even if t
       return false
     })
   })
-  // The test gets the name when the launcher has ended, and answers in its place with an error.
+  // Once the accessibility bus's launcher is killed, the test gets its requests and answers with errors.
   await session.requestName('org.a11y.Bus', 0)
   process.kill(launcher as number)
   await refused

@@ -93,7 +93,7 @@ test('a busy program that answers late does not count as focused', async () => {
   const busy = await start('busy', places, isFree)
   const terminal = await start('terminal', places)
   busy.activate()
-  // Waits for the busy program's event, which has arrived by the end of a search for the focus.
+  // Searches for the focus only to wait: by the end of the search, the busy program's event has arrived.
   await programs.findFocus()
   terminal.activate()
   await expect.poll(namesTold).toEqual(['terminal'])

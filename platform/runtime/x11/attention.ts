@@ -42,8 +42,8 @@ export class Attention {
     const answered = this.#next(({ name, wid, data }) => {
       return name === 'ClientMessage' && wid === root && (data as number[])[1] === number
     })
-    // Applications send the answer to the root window, where window managers expect it. So the events of the
-    // root window are received until then.
+    // Receives the root window's events while it waits: applications send their answer to a ping there, where
+    // window managers expect it.
     client.ChangeWindowAttributes(root, {
       eventMask: PropertyChange! | StructureNotify! | SubstructureNotify!,
     })

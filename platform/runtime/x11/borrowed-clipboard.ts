@@ -86,7 +86,7 @@ export class BorrowedClipboard {
           await this.#end(loan)
         },
       }
-      // If the user copies something at this very moment, that has to be restored later: start again.
+      // Reads the clipboard again if the user copies something just now: that has to be restored later.
       const isWanted = () => {
         if (this.#copied !== copied) return false
         this.#loan = loan

@@ -58,7 +58,8 @@ export class Insertion {
       const isName = continues && (await selected.isToBeWrittenOver(window))
       const before = continues ? await this.#textBeforeCursor(window) : ''
       const written = continues ? continueText(before, isName ? asName(text) : text) : text
-      // The text is remembered before it is pasted, because the user may type on as soon as they see it.
+      // Remembers the text as the one before the cursor, for the next dictation. Does so before it is pasted,
+      // because the user may type on as soon as they see it.
       atCursor.remember(text, window)
       const contents = replaceSelection ? 'replaced' : 'continued'
       if (await paste.into(window, { text: written }, { leavesText, contents })) return { ok: true, target }

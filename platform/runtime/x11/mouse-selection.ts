@@ -17,7 +17,10 @@ interface Pointer {
 
 interface Click {
   time: number
-  /** Where the pointer was, and whether it may have been on a menu; `null` when the X server couldn't tell. */
+  /**
+   * Where the mouse button was pressed, and whether that may have been on a menu; `null` when the X server
+   * couldn't tell.
+   */
   place: Promise<(Pointer & { isInMenu: boolean }) | null>
 }
 

@@ -3,7 +3,7 @@ import { AccessibilityBus, type AccessibleFocus } from './accessible-focus'
 import { LENGTH_OF_END } from './text-at-cursor'
 import type { ApplicationWindow } from './windows'
 
-/** The text is inserted without a space when the program hasn't answered by then. */
+/** If the text before the cursor isn't known within this time, no space is put before the dictated text. */
 const PATIENCE_MS = 100
 
 /**

@@ -28,7 +28,7 @@ export function describeTarget(window: ApplicationWindow, { wasPointedAt = false
   }
 }
 
-/** Reads which window a token names; `null` for none, as "unknown", which stands for the focused window. */
+/** The window that a focus token names; `null` for tokens like "unknown", which mean the focused window. */
 export function readFocusToken(token: string): { id: number; wasPointedAt: boolean } | null {
   const [, way, id] = /^(focused|pointed)-(\d+)$/.exec(token) ?? []
   return id ? { id: Number(id), wasPointedAt: way === 'pointed' } : null

@@ -7,8 +7,8 @@ import type { TextAtCursor } from './text-at-cursor'
 import type { ApplicationWindow } from './windows'
 
 /**
- * Keys that select text, or close a search whose match stays selected. An earlier selection stays valid,
- * because it may be the same one.
+ * Keys that select text, or close a search whose match stays selected. After them an earlier selection still
+ * counts, because the same text may still be selected.
  */
 const SELECTS =
   /^(Escape|CommandOrControl\+[A/]|((CommandOrControl|Alt)\+)*Shift\+(Left|Right|Up|Down|Home|End|PageUp|PageDown))$/
@@ -27,7 +27,7 @@ const ERASES = 'Backspace'
 /** The modifier of the desktop's own hotkeys, which reach no application. */
 const SUPER = 1 << 6
 
-/** A key that is held down for longer may have repeated itself. */
+/** After Backspace was held down for longer, it is unknown how many characters it has erased. */
 const REPEATED_AFTER_MS = 200
 
 interface EditedText {

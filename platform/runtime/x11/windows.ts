@@ -74,7 +74,7 @@ export class Windows {
     // As the focused window, the X server reports 0 for none and 1 for whichever lies under the pointer.
     for (let window = focus; window > 1 && window !== root; window = await this.#parentOf(window)) {
       const found = await this.#describe(window)
-      // Returns the process of the focused inner window, in which another program may show its page.
+      // Keeps the process of the focused inner window, since another program may own the window around it.
       if (found?.isManaged)
         return overlay ? { ...found, pid: overlay.pid, processName: overlay.processName } : found
       // Goes on to the window around it: Java gives the focus to a small inner window with its own name.
@@ -141,7 +141,7 @@ export class Windows {
       )
       const id = data.length >= 4 ? data.readUInt32LE(0) : 0
       const window = id ? await this.find(id) : null
-      // Overlays don't count as active, but some window managers report them here while they have the focus.
+      // Ignores overlays such as the HUD, which some window managers report as active while they are focused.
       if (!window || window.isManaged) listener(window)
     }
     this.#connection.onEvent(({ name, wid, atom }) => {
