@@ -59,7 +59,7 @@ export class Accounts {
   async authenticate(email: string, password: string): Promise<Account> {
     const key = email.toLowerCase()
     this.failedSignIns.check(key)
-    // Counts as failed until the slow password check is done: otherwise parallel guesses would pass the limit.
+    // Count the sign-in as failed before the slow password check, or parallel guesses would pass the limit.
     this.failedSignIns.count(key)
     const account = this.find(email)
     if (!account || !(await isPasswordOf(account.passwordHash, password))) {
@@ -76,7 +76,7 @@ export class Accounts {
       account.passwordHash = passwordHash
       return account.signIns.splice(0)
     })
-    // The failed sign-ins were guesses at the old password: reset their count.
+    // Reset the count of failed sign-ins: they were guesses at the old password.
     this.failedSignIns.forget(account.email.toLowerCase())
     this.tellSignedOut(ended)
   }

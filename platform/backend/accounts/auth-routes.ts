@@ -73,8 +73,8 @@ export function authRoutes(
       return { json: { status: 'signed_out' } }
     },
 
-    // This route and the next respond alike for every address, and so don't reveal which ones have an
-    // account.
+    // Requests for a verification or password mail get the same response for every address, and so don't
+    // reveal which addresses have an account.
     'POST /v1/auth/resend-verification': call => {
       const { email } = parse(z.object({ email: emailSchema }), call.body)
       requireHuman(call, 'auth_resend_verification')

@@ -139,7 +139,8 @@ describe('stored conversations', () => {
     (await readFile(path.join(folder, name), 'latin1')).includes(message.content)
 
   test('move from the accounts, where older versions kept them, to a file of their own, even if the first attempt fails', async () => {
-    // Prevents the accounts from being saved: the conversations are copied, but not deleted from them.
+    // Prevents the accounts from being saved: the conversations are copied to their own file, but not deleted
+    // from the accounts.
     await mkdir(`${dataFile}.tmp`)
     expect(await ask('GET')).toBe(500)
     await rm(`${dataFile}.tmp`, { recursive: true })

@@ -16,8 +16,8 @@ export class AnswerFrames {
   private readonly words = new ThoughtsAndText()
   private readonly callIds: string[] = []
   /**
-   * Position of the latest tool call under each number that the server gives. A piece of a tool call without
-   * an id belongs to that call.
+   * Position of the latest tool call under each number that the model's server gives. Later pieces of a tool
+   * call may have only this number and no id.
    */
   private readonly callUnder = new Map<number, number>()
 

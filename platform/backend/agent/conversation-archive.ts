@@ -242,7 +242,7 @@ export class Conversations {
     for (const message of messages) add.run(head.id, message.seq, JSON.stringify(message))
   }
 
-  /** Returns false when the account has no such conversation. */
+  /** Deletes a conversation. Returns false when the account has none with this id. */
   delete(account: string, id: string): boolean {
     const remove = this.database.prepare('DELETE FROM conversations WHERE id = ? AND account = ?')
     return remove.run(id, account).changes > 0

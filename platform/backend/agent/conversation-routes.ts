@@ -26,7 +26,10 @@ const TITLE_CHARACTERS = 40
 
 /** Routes for the agent's conversations, and for what the agent remembers about the user. */
 export function conversationRoutes(accounts: Accounts, store: Store, archive: ConversationArchive): Routes {
-  /** Creates a handler that responds with the result of the operation, once its changes are stored. */
+  /**
+   * Creates a request handler that responds with the result of an operation on the conversations, once its
+   * changes are stored.
+   */
   const archived = (operation: (call: Call, conversations: Conversations, account: string) => unknown) =>
     accounts.authorised(async (call, { account }) => ({
       json: await archive.run(conversations => operation(call, conversations, account.id)),

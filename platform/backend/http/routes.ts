@@ -7,7 +7,7 @@ export type Call = {
   params: Record<string, string>
   query: URLSearchParams
   headers: IncomingHttpHeaders
-  /** Parsed JSON or form fields, not validated yet: every handler parses them with its schema. */
+  /** Body of the request: parsed JSON or form fields. Handlers validate it with their schemas. */
   body: unknown
   /** Aborted when the client disconnects or the response is complete. */
   signal: AbortSignal
@@ -16,12 +16,12 @@ export type Call = {
 export type Reply =
   | { status?: number; headers?: Record<string, string>; json: unknown }
   | { status?: number; headers?: Record<string, string>; html: string }
-  /** Server-sent events. Objects are sent as JSON, strings unchanged. */
+  /** A stream of server-sent events: objects are sent as JSON, strings unchanged. */
   | { events: AsyncIterable<object | string> }
 
 export type Handler = (call: Call) => Reply | Promise<Reply>
 
-/** Keys are a method and a path pattern: `GET /v1/phrases/:id`. */
+/** Request handlers by method and path pattern, such as `GET /v1/phrases/:id`. */
 export type Routes = Record<string, Handler>
 
 export type Match = { handler: Handler; params: Record<string, string> }

@@ -36,7 +36,7 @@ export class SameUserServer {
     return (this.server.address() as AddressInfo).port
   }
 
-  /** Resolves when all connections are closed. */
+  /** Stops listening and breaks all connections. Resolves when they are closed. */
   close(): Promise<void> {
     return new Promise(resolve => {
       this.server.close(() => resolve())

@@ -33,7 +33,7 @@ function patternsOf(um: string, chinese = CHINESE) {
   return {
     /** A filler at the end of a sentence. The punctuation mark after it stays. */
     last: new RegExp(String.raw`(?<=[\p{L}\p{N}"”’)])[,，]?\s*${filler}(?=[.!?](?:\s|$)|[。！？])`, 'gu'),
-    /** Commas that would be wrong without the filler: "I will, um, call you". */
+    /** Commas to remove before a filler, since they are wrong without it: "I will, um, call you". */
     commas: new RegExp(
       String.raw`(?<=\b(?:${UNFINISHED})),(?=\s${filler})|,(?=\s${filler},?\s(?:${GOING_ON})\s)`,
       'giu',

@@ -164,7 +164,7 @@ test('when the model’s server has stopped, the rules polish dictations, and ot
   await server.close()
   expect(await polish('structure', {})).toBe(byRules)
   expect(await polish('translate', {})).toBe('polish_needs_language_model')
-  // A note that came back unchanged would seem to need no improvement, so this request fails, too.
+  // Polishing a note fails, too: a note that came back unchanged would seem to need no improvement.
   expect(await polish('note-polish', {}, { text: byRules })).toBe('polish_needs_language_model')
 })
 

@@ -63,8 +63,8 @@ export class RecogniserProcess implements Recogniser {
   ) {}
 
   /**
-   * Loads the speech model in advance. When the application only replaces the stream that it keeps ready,
-   * nothing happens: the user may have left.
+   * Loads the speech model for a dictation that may start soon. Loads nothing when the application only
+   * replaces the speech stream that it keeps ready: the user may have left the computer.
    */
   expectSpeech(): void {
     const isRenewal = performance.now() - this.lastExpected < RENEWAL_MS

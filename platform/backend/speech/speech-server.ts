@@ -36,7 +36,7 @@ export class SpeechServer {
       const path = request.url?.split('?')[0]
       const isOffered = path === STREAM_PATH || (path === CHANNEL_PATH && services.settings.offersChannel)
       if (!isOffered || isFromOutsidePage(request)) {
-        // Ignore the error when the client has already disconnected.
+        // Ignore errors while refusing the connection: the client may have disconnected already.
         socket.on('error', () => {})
         socket.end('HTTP/1.1 404 Not Found\r\nconnection: close\r\n\r\n')
         return

@@ -34,7 +34,7 @@ export class AuthApi {
     this.#appVersion = appVersion
   }
 
-  /** Resolves to `null` when the new account's e-mail address has to be verified before the first sign-in. */
+  /** Registers an account. Resolves to `null` if its address must be verified before the first sign-in. */
   async registerAccount(
     credentials: Credentials,
     recaptchaToken: string,

@@ -1,7 +1,7 @@
 import type { Display, Rectangle } from '#desktop/contract'
 
 export const CAPSULE_WIDTH = 338
-/** Height of the content until the page has reported it. */
+/** Height of the capsule's content until its page has reported the real one. */
 export const CAPSULE_DEFAULT_CONTENT_HEIGHT = 360
 export const CAPSULE_MAX_CONTENT_HEIGHT = 4096
 

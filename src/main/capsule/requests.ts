@@ -47,8 +47,8 @@ export function capsuleRequests(
       insertNoteToCapturedTarget: (_page, noteId) => insertNote(services, noteId),
       openNoteInMain(_page, noteId) {
         const { mainWindow } = mainState
-        // Don't close the capsule here: it closes when the main window gets the focus. Closed earlier, it
-        // would give the focus to the application below.
+        // Let the capsule close when the main window gets the focus. Closed earlier, the capsule would give
+        // the focus to the application below.
         if (showMainWindow(mainWindow)) sendEvent(mainWindow, 'openNote', noteId)
         else host.closeCapsule()
       },

@@ -41,7 +41,7 @@ export async function transformDealerQueries(
     }
   })
   await endsWithin(DEALER_QUERY_TRANSFORM_TIMEOUT_MS, Promise.all(rewriting))
-  // A copy, so that answers that arrive too late can't change the result.
+  // Return a copy of the reworded texts, so that answers that arrive too late can't change the result.
   return { ...overrides }
 }
 

@@ -14,7 +14,7 @@ import { mergeDictionaryEntries, mergeTermsThreeWay } from './term-merge'
 /** What requested a synchronisation. */
 type DictionarySyncReason = 'focus' | 'auth' | 'local-edit'
 
-/** A "focus" request is ignored for this long after a successful run: windows get the focus all the time. */
+/** For this long after a successful synchronisation, "focus" requests are ignored: they come all the time. */
 const FOCUS_THROTTLE_MS = 30_000
 const RETRY_MS = 60_000
 const PATH = '/v1/me/dictionary'
@@ -31,9 +31,9 @@ interface SyncServices {
 /** Synchronises the enabled terms of the dictionary with the user's account. */
 export class DictionarySync {
   readonly #services: SyncServices
-  /** Reason for the next run. Only a run for "focus" is skipped when another has succeeded recently. */
+  /** Reason for the next synchronisation. It is skipped for "focus" when another has succeeded recently. */
   #reason: DictionarySyncReason = 'focus'
-  /** Time at which the last run succeeded; `null` if it hasn't, or not yet. */
+  /** Time at which the last synchronisation succeeded; `null` if it hasn't, or not yet. */
   #syncedAt: number | null = null
   readonly #ownChanges = new OwnChanges()
   #nextRun: NodeJS.Timeout | undefined
@@ -42,7 +42,7 @@ export class DictionarySync {
     this.#services = services
   }
 
-  /** Never rejects. Resolves when a run that started after this call has finished. */
+  /** Requests a synchronisation. Resolves when it has ended, also when it fails or is skipped. */
   requestDictionarySync(reason: DictionarySyncReason): Promise<void> {
     if (reason !== 'focus') this.#reason = reason
     return this.#run()
@@ -151,7 +151,7 @@ export class DictionarySync {
 
   /**
    * Stores the agreed terms in the settings, but keeps what the user has edited since `local` was read. That
-   * edit has requested a run of its own, which sends it.
+   * edit has requested a synchronisation of its own, which sends it.
    */
   async #storeAgreedTerms(agreed: string[], local: string[], task: AccountTask): Promise<void> {
     const { settings, applySettings } = this.#services

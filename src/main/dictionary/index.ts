@@ -34,8 +34,8 @@ export function dictionaryFeature({
     requests: dictionaryImportRequests(dialogs, settingsWriter),
     accountRefreshed: () => sync.requestDictionarySync('auth'),
     settingsChanged({ before, after, skipDictionarySync }) {
-      // Don't await the synchronisation: it changes the settings itself, which has to wait until this hook is
-      // through.
+      // Don't await the synchronisation: it may change the settings, too, which has to wait until this change
+      // is through.
       if (!skipDictionarySync && !deepEqual(before.dictionary, after.dictionary)) {
         void sync.requestDictionarySync('local-edit')
       }

@@ -41,7 +41,7 @@ export class OwnChanges {
     this.#changes.clear()
   }
 
-  /** Must be called before the request that sends the change: it may reach the account even if it fails. */
+  /** Remembers changes before they are sent: they may reach the account even if the request fails. */
   remember(remote: string[], wanted: string[]): void {
     const [before, after] = [termsByKey(remote), termsByKey(wanted)]
     for (const key of new Set([...before.keys(), ...after.keys()])) {

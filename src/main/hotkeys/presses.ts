@@ -19,7 +19,7 @@ const HOLD_HINT_MS = 2500
 export interface HotkeyHandlers {
   dictationClicked(): void
   capsuleClicked(): void
-  /** Called as soon as the key is pressed: for action hotkeys, clicking and holding mean the same. */
+  /** Called as soon as an action hotkey is pressed: for these, clicking and holding mean the same. */
   actionPressed(action: ActionHotkeySlot): void
   cancelPressed(): void
 }

@@ -25,7 +25,7 @@ const MISSING_PERMISSION = '需要「辅助功能」权限后才能注册快捷�
 
 /**
  * Registers a hotkey with the runtime program. Resolves to false when that failed; `hotkeyError` then has the
- * reason, unless it is only a variant.
+ * reason, unless this is an additional accelerator of an action.
  */
 export async function registerHotkeySlot(
   runtime: Pick<RuntimeClient, 'registerHotkey'>,

@@ -44,7 +44,8 @@ function executablePath(text: string): string | undefined {
 // scripts contain no double quotes, because those don't survive the command line.
 const IN_UTF8 = '[Console]::OutputEncoding = New-Object System.Text.UTF8Encoding $false'
 
-// Reads only the needed values of each entry, because some entries have other values that can't be read.
+// Reads only the needed values of each program's registry entry, because some entries have other values that
+// can't be read.
 const UNINSTALL_SCRIPT = `${IN_UTF8}
 $keys = 'HKLM:\\SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Uninstall',
   'HKCU:\\SOFTWARE\\Microsoft\\Windows\\CurrentVersion\\Uninstall',

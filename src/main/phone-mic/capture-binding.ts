@@ -34,7 +34,7 @@ export interface PhoneCapture {
   lastPhase: PhonePhaseReport['phase'] | null
 }
 
-/** Functions that control the dictation. */
+/** Functions with which phones and watches control dictations. */
 export interface PhoneSessions {
   /** Whether a dictation is running or starting. */
   isBusy(): boolean
@@ -203,7 +203,7 @@ export class CaptureBinding implements Omit<PhoneMicrophone, 'resolveDictationSo
   }
 
   #begin(reference: Pick<PhoneCapture, 'deviceId' | 'captureId' | 'sessionId'>): PhoneCapture {
-    // End the former capture first, or its device would wait forever.
+    // First end the former recording, whose device would wait forever otherwise.
     if (this.#capture) this.#finish(this.#capture, { phase: 'error', code: 'session_busy' })
     const deviceKind = this.#devices.kindOf(reference.deviceId)
     const capture: PhoneCapture = {
@@ -218,7 +218,7 @@ export class CaptureBinding implements Omit<PhoneMicrophone, 'resolveDictationSo
     return capture
   }
 
-  /** Runs `act` after the current step of the dictation's start, if the capture is still the current one. */
+  /** Runs `act` after the current step of the dictation's start, unless the recording is over by then. */
   #soon(capture: PhoneCapture, act: () => Promise<void>): void {
     queueMicrotask(() => {
       if (this.#isCurrent(capture)) void act()
@@ -230,7 +230,7 @@ export class CaptureBinding implements Omit<PhoneMicrophone, 'resolveDictationSo
       await this.#sessions.stop()
     } catch (error) {
       devLog('[nuv][phone-mic] stop failed:', error)
-      // Let the user try again to stop the dictation.
+      // Forget the failed attempt to stop the dictation, so that the user can try again.
       if (capture.wish === 'stop') capture.wish = 'record'
     }
   }

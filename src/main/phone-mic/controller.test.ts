@@ -123,7 +123,7 @@ test('events of a device win over an older status reply', async () => {
     { deviceId: 'p', connected: true, available: false },
     { deviceId: 'w', connected: true, available: true },
   ])
-  // When the listener has ended, a status reply from before is ignored.
+  // If the listener for phones ends while the state of the devices is requested, the reply is ignored.
   program.answers['/phone-mic/status'] = () => {
     controller.listenerChanged({ listening: false, port: null, error: 'Gone' })
     return { ...listening, devices: [online('p')] }

@@ -23,7 +23,7 @@ const { devices: _, revokedWatchIds: __, ...NOT_LISTENING } = phoneMicStateSchem
 export interface PhoneMicControllerDeps {
   runtime: RuntimeClient
   store: PhoneMicDeviceStore
-  /** Folder in which the runtime program stores what its listener needs. */
+  /** Folder in which the runtime program stores the certificate of its listener for phones. */
   stateDir: string
   settings: Pick<SettingsStore, 'read'>
   desktopName(): Promise<string>
@@ -68,7 +68,7 @@ export class PhoneMicController {
     return { ...this.#listener, devices, revokedWatchIds: this.#stored?.revokedWatchIds ?? [] }
   }
 
-  /** Brings the listener in line with the settings and the paired devices. */
+  /** Brings the listener for phones in line with the settings and the paired devices. */
   syncConfig({ checkLanAccess = false } = {}): Promise<void> {
     if (checkLanAccess) this.#lanAccess = {}
     return this.#sync()
@@ -128,7 +128,7 @@ export class PhoneMicController {
     broadcast()
   }
 
-  /** Called when a device was lost while it was recording. */
+  /** Marks a device that was lost while recording as disconnected. */
   deviceLost(deviceId: string): void {
     this.live.mark(deviceId, { connected: false, available: false })
     broadcast()

@@ -32,7 +32,7 @@ export async function ensureFirewallRule(
 }
 
 async function hasFirewallRule(programPath: string, run: RunTool): Promise<boolean> {
-  // Code page 65001 makes the tool print UTF-8.
+  // Code page 65001 makes `netsh` print UTF-8.
   const command = `"chcp 65001 >nul & netsh advfirewall firewall show rule name="${PHONE_MIC_FIREWALL_RULE}" verbose"`
   const { output } = await run('cmd.exe', ['/d', '/s', '/c', command], { windowsVerbatimArguments: true })
   return firewallRuleMatches(output, PHONE_MIC_FIREWALL_RULE, programPath)
@@ -71,8 +71,8 @@ function runElevated(command: string, run: RunTool): Promise<ToolResult> {
 }
 
 /**
- * Whether the output lists a rule with this name and program. The labels are in the user's language, so only
- * the values are compared.
+ * Whether the output of `netsh` lists a firewall rule with this name and program. The labels are in the
+ * user's language, so only the values are compared.
  */
 export function firewallRuleMatches(output: string, ruleName: string, programPath: string): boolean {
   const name = ruleName.trim().toLowerCase()

@@ -11,7 +11,7 @@ export interface InputDevice {
 
 export interface InputChoice {
   settings: UserSettings['phoneMic']
-  /** Devices, starting with the one that connected last. */
+  /** The paired phones and watches, starting with the one that connected last. */
   devices: InputDevice[]
   pairedKinds: ReadonlySet<PhoneMicDeviceKind>
   hasLocalInput: boolean

@@ -8,7 +8,7 @@ export interface LiveDevice {
 }
 
 interface Entry extends LiveDevice {
-  /** Number of the last change to this device. */
+  /** Tells how recent this state is: the number of changes to all devices up to it. */
   revision: number
 }
 
@@ -36,7 +36,7 @@ export class LiveDevices {
     return { epoch: this.#epoch, revision: this.#revision }
   }
 
-  /** Forgets all devices when the listener has ended. Replies to requests from before are ignored then. */
+  /** Forgets all devices when no listener for phones runs. Replies to earlier status requests are ignored. */
   clear(): void {
     this.#epoch += 1
     this.#entries.clear()

@@ -12,7 +12,7 @@ interface PhrasesOptions {
   /** The phrases in the database. `null` when there is no database: then the user has no phrases. */
   store: PhrasesRepository | null
   account: ConstructorParameters<typeof AccountTasks>[0]
-  /** Rejects on systems that have no text replacements to import. */
+  /** Reads the text replacements of macOS, to import them as phrases. Rejects on other systems. */
   readTextReplacements(): Promise<TextReplacement[]>
 }
 

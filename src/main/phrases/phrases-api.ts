@@ -15,7 +15,7 @@ export const CLOUD_LIMIT = 'phrases_limit_reached'
 const changesPageSchema = z.object({
   phrases: z.array(remotePhraseSchema),
   groups: z.array(remotePhraseGroupSchema),
-  /** Position in the account's history after these changes. The next request asks for what follows. */
+  /** End of this page in the account's history of changes. The next request continues there. */
   cursor: z.number().int(),
   has_more: z.boolean(),
 })

@@ -31,7 +31,7 @@ export interface Phrases {
 interface PhrasesServices {
   /** The stored phrases and their synchronisation. `null` when there is no database. */
   phrases: Phrases | null
-  /** Rejects on systems that have no text replacements to import. */
+  /** Reads the text replacements of macOS, to import them as phrases. Rejects on other systems. */
   readTextReplacements(): Promise<TextReplacement[]>
 }
 

@@ -58,7 +58,7 @@ export class PhrasesSyncEngine {
     }, delay)
   }
 
-  /** Resolves to the phrases as they are afterwards, even if the synchronisation failed. */
+  /** Synchronises the phrases, except in demo mode, and resolves to them even if that failed. */
   readonly sync = singleFlight(async (reason: SyncReason): Promise<PhrasesSnapshot> => {
     this.#cancelSchedule()
     if (!isDemoModeActive()) await this.#synchronise(reason)

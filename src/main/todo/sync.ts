@@ -51,7 +51,7 @@ export class TodoSync extends StoredTodos {
     return isAwaited ? row : undefined
   }
 
-  /** Called when the service has accepted a request. `todo` is the copy that the service has now. */
+  /** Handles the service's confirmation of a request. `todo` is the copy that the service has now. */
   acknowledge(owner: string, request: HelpDoUploadRequest, todo: HelpDoTodo): void {
     const row = this.awaiting(owner, request)
     if (!row) return
@@ -116,8 +116,8 @@ export class TodoSync extends StoredTodos {
   }
 
   /**
-   * Called when the service refuses a request for good. Returns "revised" when there may be something newer
-   * to send.
+   * Handles the service's final refusal of a request. Returns "revised" when there may be something newer to
+   * send.
    */
   rejectUpload(owner: string, request: HelpDoUploadRequest): 'revised' | 'unchanged' {
     const row = this.awaiting(owner, request)

@@ -16,7 +16,7 @@ export function failureText(error: unknown, fallback: string): string {
   if (diskFailure(error) === 'full') return '磁盘已满'
   // `fetch` throws these errors when the network fails, so the message is about the network.
   if (name === 'TypeError' || name === 'TimeoutError') return '请检查你的网络连接'
-  // The answer was invalid. The details are only for the log.
+  // Return `fallback` for an invalid answer from a server: its details are only for the log.
   if (name === 'ZodError' || name === 'SyntaxError') return fallback
   return message || fallback
 }

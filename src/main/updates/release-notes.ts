@@ -16,7 +16,7 @@ const publishedSummarySchema = z.object({
 })
 const publishedNoteSchema = publishedSummarySchema.extend({ body: z.string(), body_en: z.string() })
 
-/** `null` when the version has no release note, or when the web site doesn't send a valid one in time. */
+/** Fetches a release note. `null` when the version has none, or the web site sends no valid one in time. */
 export async function fetchReleaseNote(version: string, timeout = 3_000): Promise<ReleaseNote | null> {
   if (!isReleaseVersion(version)) return null
   try {

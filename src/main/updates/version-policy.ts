@@ -92,8 +92,8 @@ export class VersionPolicy {
   }
 
   /**
-   * Never rejects. When neither the back end nor the file gives a valid answer, the state stays as it is, but
-   * a user who requested the check gets an error.
+   * A check for a newer version never rejects. When neither the back end nor the update host gives a valid
+   * answer, the state stays as it is, but a user who requested the check gets an error.
    */
   async checkPolicy({ manual = false } = {}): Promise<void> {
     const { updater } = this.#options

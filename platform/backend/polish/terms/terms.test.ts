@@ -46,7 +46,7 @@ const NAMES = [
   '李娜',
 ]
 
-// Texts as the speech recogniser wrote them, with these names misspelled.
+// Texts as the speech recogniser wrote them, with names of the dictionary misspelled.
 test.each([
   ['Please ask Kawalski’s wife.', 'Please ask Kowalski’s wife.'],
   ['Send it to lintquist and Shimon.', 'Send it to Lindqvist and Szymon.'],

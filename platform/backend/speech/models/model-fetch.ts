@@ -32,7 +32,7 @@ export class ModelFetch {
   private current: SpeechModel
   /** Folder of the unpacked model. */
   readonly folder: string
-  /** Folder for incomplete files. */
+  /** Folder for the downloaded archive, and for the model until it is completely unpacked. */
   private readonly workFolder: string
   private readonly archive: string
   private readonly stoppedArchive: string

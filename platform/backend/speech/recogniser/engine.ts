@@ -9,8 +9,8 @@ const SHORTEST_VOICE_SECONDS = 0.15
 /** Length of the silence after which a voice counts as ended. It is longer than the pauses within a word. */
 const VOICE_TAIL_SECONDS = 0.25
 /**
- * After this much speech without a pause, the detector would take soft voices for a pause. So it is longer
- * than anybody speaks.
+ * After this much speech without a pause, the detector would take soft voices for a pause. Nobody speaks for
+ * an hour without one.
  */
 const LONGEST_VOICE_SECONDS = 3600
 const BUFFER_SECONDS = 30

@@ -95,7 +95,7 @@ export class SentenceListener {
     this.rest = sound.slice(start)
   }
 
-  /** Called when no more sound will come. */
+  /** Ends the last sentence, since no more sound will come. */
   finish(): void {
     // Fill up the last window of sound with silence, since only whole windows are read.
     this.hear(new Int16Array(WINDOW - this.rest.length))

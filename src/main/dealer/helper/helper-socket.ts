@@ -97,7 +97,7 @@ export class HelperSocket {
 function clearPlace(address: string): void {
   const folder = path.dirname(address)
   mkdirSync(folder, { recursive: true })
-  // Throws if the folder belongs to another user, who could listen there in place of the application.
+  // Throws if the socket's folder belongs to another user, who could listen there instead of the application.
   chmodSync(folder, 0o700)
   // Deletes the socket that an application leaves behind when it is killed.
   rmSync(address, { force: true })
