@@ -88,7 +88,7 @@ export function createAgent({ desktop, client, modelConfig, emit, ...appServices
 }
 
 function createToolApi(agentFetch: AgentFetch, modelConfig: AgentModelConfigStore): AgentToolApi {
-  // Fetch pages through the back end only for its own model: it must not learn what the user's own one reads.
+  // If the settings name the user's own model, don't let the back end fetch pages: it must not learn of them.
   const mayAskBackend = async () => (await modelConfig.getSource().catch(() => 'nuv')) === 'nuv'
   const toolApi = withLocalWebFetch(createAgentToolApi(agentFetch), createLocalWebFetch(), mayAskBackend)
   return withOwnSearchProvider(toolApi, () => modelConfig.resolveSearchCredentials(), agentNetFetch)

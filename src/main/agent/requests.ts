@@ -59,7 +59,7 @@ export function agentRequests({ getAgent, agentInUse, events }: AgentAccess): Re
     agentCreateConversation: async () => (await getAgent()).chat.createConversation(),
     agentLoadConversation: checked(idSchema, async ({ id }, page) => {
       const { chat } = await getAgent()
-      // A user who opens a conversation is back in it, unless the window was closed meanwhile.
+      // In an opened conversation, the agent may ask questions again, unless the page was closed meanwhile.
       if (!page.isDestroyed()) chat.questions.userReturned(id)
       const record = await chat.loadConversation(id)
       events.follow(page, id)
@@ -89,7 +89,7 @@ export function agentRequests({ getAgent, agentInUse, events }: AgentAccess): Re
       await (await getAgent()).chat.stop(conversationId)
       return null
     }),
-    // Changes nothing, since a running turn keeps the permissions that it began with.
+    // Ignores a new mode for the agent, since a running turn keeps the permissions that it began with.
     agentUpdateControls: () => null,
 
     agentAnswerInteraction: checked(answerSchema, async ({ conversationId, interactionId, answer }) =>

@@ -3,7 +3,7 @@ import type { DatabaseResolver } from './connection'
 import { type AttachmentRow, attachmentRowToEntry, insertAttachment } from './note-rows'
 import type { AttachmentLookup, AttachmentsStore, SharedAttachment, StoredAttachment } from './stores'
 
-/** Single attachments. `NotesRepository` moves them to the trash and back with their note. */
+/** Stores the records of attachments. `NotesRepository` moves them to the trash and back with their note. */
 export class AttachmentsRepository implements AttachmentsStore {
   constructor(private readonly resolveDb: DatabaseResolver) {}
 
@@ -32,7 +32,8 @@ export class AttachmentsRepository implements AttachmentsStore {
   findUnused(attachmentId: string): StoredAttachment | null {
     const row = this.resolveDb()
       .prepare<[string], AttachmentRow>(
-        // Skip a file that any note links to: one into which it was pasted may not have its own copy yet.
+        // An attachment isn't unused while any note links to it: a note into which it was pasted may not have
+        // its own copy yet.
         `SELECT attachments.* ${TAKEN_OUT} AND id = ?
            AND NOT EXISTS (SELECT 1 FROM notes WHERE instr(final_text, attachments.id) > 0)`,
       )
@@ -75,7 +76,7 @@ export class AttachmentsRepository implements AttachmentsStore {
         filePath,
         id,
       )
-      // Correct the links to the file. Nothing else in the other note's text contains the old note's id.
+      // In the other note's text, replace the old note's id, which only the links to the file contain.
       db.prepare('UPDATE notes SET final_text = replace(final_text, ?, ?) WHERE session_id = ?').run(
         sessionId,
         otherNoteId,

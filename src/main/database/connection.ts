@@ -82,7 +82,7 @@ export class LocalDatabase {
     if (!file) return
     this.log.stop()
     try {
-      // Done only now, at the quit: erasing texts that earlier versions left rewrites the whole file.
+      // Only now, at the quit, erase deleted texts that earlier versions left: this rewrites the whole file.
       eraseFormerTexts(file)
     } catch (error) {
       this.logger.warn('[nuv][db] texts that earlier versions deleted could not be erased', error)
@@ -90,7 +90,7 @@ export class LocalDatabase {
     try {
       file.pragma('wal_checkpoint(TRUNCATE)')
     } catch {
-      // Ignore the failure: the write-ahead log stays beside the file, and the next start reads it.
+      // Ignore the failure: the write-ahead log isn't emptied, but the next start reads it.
     }
     file.close()
   }
@@ -170,7 +170,7 @@ export class LocalDatabase {
     try {
       connection.exec('VACUUM')
     } catch (error) {
-      // The database works without it, for example when the disk is full.
+      // Only log the failure, for example on a full disk: the database also works without being rewritten.
       this.logger.warn('[nuv][db] the database could not be rewritten after an update', error)
     }
   }

@@ -6,8 +6,8 @@ const { sqlite, file, isAtWork } = workerData
 let db
 try {
   db = require(sqlite)(file, { fileMustExist: true })
-  // Two writes that cancel each other out. They only touch one page, which belongs to the search index: a
-  // backup can contain this log beside an older copy of the file, and has to stay consistent.
+  // Begins a new log with two writes that cancel each other out. They only touch one page, of the search
+  // index: a backup can contain this log beside an older copy of the file, and has to stay consistent.
   const step = db.unsafeMode().prepare(`UPDATE notes_fts_config SET v = v + ? WHERE k = 'secure-delete'`)
   const beginLog = db.transaction(() => {
     for (const change of [1, -1]) step.run(change)

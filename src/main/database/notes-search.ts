@@ -44,7 +44,7 @@ export async function searchNotes(
     ? { conditions: [{ sql: 'notes_fts MATCH ?', values: [terms.map(quoted).join(' ')] }], isWhole: true }
     : substringConditions(terms)
   const hits: NoteSearchHit[] = []
-  // Copy the set: it shrinks while notes are read below, but the query skips all that are in it now.
+  // Copy `unindexed`: it shrinks while notes are read below, but the query skips all that are in it now.
   const toRead = [...unindexed]
   const found = db
     // CROSS JOIN makes SQLite begin with the index. Otherwise it would read all notes first.

@@ -27,7 +27,7 @@ export function readOrphanedPages(db: Database, tables: string[], read: (table: 
   try {
     const header = readPage(1)!
     const free = freePages(header.readUInt32BE(HEADER_FREE_PAGES), readPage)
-    // The list of free pages is damaged. Better lose some rows than restore those that the user has deleted.
+    // Restore nothing if the list of free pages is damaged: better lose some rows than restore deleted ones.
     if (free.size !== header.readUInt32BE(HEADER_FREE_PAGES + 4)) return
     for (const page of free) known.add(page)
     for (let page = 2, content = readPage(page); content; content = readPage(++page)) {

@@ -290,7 +290,7 @@ export class PhrasesMerge {
     this.resolveDb().prepare(table.insert).run(table.toRow(remote))
   }
 
-  /** Takes over the server's version number. The local edit stays pending, as a change of that version. */
+  /** Stores the server's version number of a row. A local edit stays pending, as a change of that version. */
   private adoptVersion(table: { name: string }, { id, version, seq }: RemoteRecord): void {
     this.resolveDb()
       .prepare(`UPDATE ${table.name} SET version = ?, seq = ? WHERE id = ?`)

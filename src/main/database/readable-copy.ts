@@ -124,7 +124,7 @@ function copyHiddenRows(
   if (countCopied.get()! >= rowids.length) return true
   const find = from.prepare(`SELECT ${columns.join()} FROM ${table} NOT INDEXED WHERE rowid = ?`).raw()
   for (const rowid of rowids) {
-    // Inserting can fail, too: a half-overwritten to-do is no valid JSON.
+    // Skip rows that can't be inserted, too: a half-overwritten to-do is no valid JSON.
     unlessDamaged(() => {
       const values = find.get(rowid)
       if (values) insert.run(values)

@@ -191,7 +191,7 @@ function startAndWrite({ notes, history, folders }: DatabaseStores): void {
   history.append(entry('new'))
 }
 
-/** Together they hide rows of the to-dos from a scan and leave one that is no valid JSON. */
+/** Together, these two damages hide rows of the to-dos from a scan and leave one that is no valid JSON. */
 const HALF_A_TODO = { page: 1756619886, start: 2000, byte: 0 }
 const LOST_PAGE = { page: 1215698703, start: 0, byte: 0 }
 

@@ -79,7 +79,7 @@ export class WriteAheadLog {
     if (inodeOf(this.#databasePath) !== this.#inode) return
     const isQuiet = Date.now() - log.mtimeMs > QUIET_MS
     if (isQuiet || log.size > LONG_LOG_BYTES) this.#empty()
-    // Flush the log to the disk meanwhile, since the power may fail before the log is emptied.
+    // If the log isn't emptied yet, flush it to the disk, since the power may fail before it is.
     else flushContent(file).catch(() => {})
   }
 

@@ -25,7 +25,7 @@ export interface AttachmentServices {
 
 type Named = Pick<AddAttachmentRequest, 'fileName' | 'mimeType'>
 
-/** Returns why a note can't have this file; `null` if it can. Calls `measure` only if the type is allowed. */
+/** Returns why a note can't have this file; `null` if it can. Checks its size only if its type is allowed. */
 export async function findRefusal(
   { fileName, mimeType }: Named,
   { stores, settings }: Pick<AttachmentServices, 'stores' | 'settings'>,

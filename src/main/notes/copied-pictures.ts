@@ -26,7 +26,7 @@ export async function storeCopiedPictures(
   const formats = await clipboard.formats()
   if (!formats.some(format => format.startsWith(OFFICE_FORMAT))) return null
 
-  // Read the clipboard again after the page: the office program writes new picture files for each reader.
+  // Read the clipboard again after the page has: the office program writes new picture files for each reader.
   const pictures = (await clipboard.readHtml()).match(PICTURE_FILES) ?? []
   const addresses = new Map<string, string | null>()
   for (const picture of new Set(pictures)) {

@@ -11,6 +11,6 @@ export async function copyAttachment(
   if (typeof found === 'string') return { ok: false, reason: 'source-missing' }
   const { fileName, mimeType, filePath: sourcePath } = found
   const request = { sessionId, fileName, mimeType, sourcePath }
-  // Permit the path, because it comes from the application and not from a page.
+  // Accept the path without a permit, because it comes from the application and not from a page.
   return addAttachment(request, { ...keeping, permits: { claim: path => path } })
 }

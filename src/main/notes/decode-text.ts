@@ -7,10 +7,10 @@ const ENCODING_MARKS: [string, Buffer][] = [
 export function decodeText(bytes: Buffer): string {
   const marked = ENCODING_MARKS.find(([, mark]) => bytes.subarray(0, mark.length).equals(mark))
   const text = new TextDecoder(marked?.[0]).decode(bytes)
-  // A byte order mark proves the assumed encoding, and so do special characters that are mostly readable.
+  // Try other encodings only if there is no byte order mark and most special characters are unreadable.
   if (marked || count(/\ufffd/g, text) <= count(/[^\0-\x7f\ufffd]/g, text)) return text
   const european = decodeEuropean(bytes)
-  // Four special characters in a row are two Chinese ones. In European texts, accented letters stand alone.
+  // Try Chinese only for four special characters in a row: in European texts, they mostly stand alone.
   if (!/[^\0-\x7f]{4}/.test(european)) return european
   const chinese = new TextDecoder('gb18030').decode(bytes)
   return chinese.includes('\ufffd') ? european : chinese

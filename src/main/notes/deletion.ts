@@ -75,7 +75,7 @@ export async function deleteTrashed(
   return deleted
 }
 
-/** Moves attachments that other notes show to these notes, so that they aren't deleted with their own. */
+/** Moves each shared attachment to another note that shows it, so that it isn't deleted with its own note. */
 function handOver(shared: SharedAttachment[], attachments: AttachmentsStore, files: DeletedFiles): void {
   if (isDemoModeActive()) return
   for (const file of shared) attachments.handOver(file, files.moveNoteAttachmentFile(file, file.otherNoteId))

@@ -12,9 +12,9 @@ export interface TrashPurgeResult {
 }
 
 export interface SteadyClock {
-  /** Time of the first start after the clock has last jumped; 0 if it never has. */
+  /** Time of the application's first start after the last jump of the clock; 0 if it has never jumped. */
   steadySince: number
-  /** Time of the last start before the clock jumped ahead; 0 if it jumped back, or never. */
+  /** Time of the application's last start before the clock jumped ahead; 0 if it jumped back, or never. */
   beforeJump: number
 }
 
@@ -60,8 +60,8 @@ export async function purgeExpiredTrash({
   } else {
     logger.info('[nuv][trash] the clock has jumped: only items that expired before that are purged')
   }
-  // After a jump, the current time and the times of deletion can be wrong by years, so only items that had
-  // expired before it are deleted. If the application starts only once a year, every start counts as a jump.
+  // After the clock has jumped, it and the times of deletion can be wrong by years, so only items that had
+  // expired before are deleted. If the application starts only once a year, every start counts as a jump.
   const cutOff = new Date((isSteady ? time : beforeJump) - keptMs).toISOString()
   const expired = { notes: idsOf(notes.listExpired(cutOff)), history: idsOf(history.listExpired(cutOff)) }
   const expiredRecordings = idsOf(notes.listRecordingExpired(cutOff))

@@ -39,7 +39,7 @@ interface SettingsEffects {
 export function createSettingsWriter(effects: SettingsEffects): SettingsWriter {
   const lock = new Mutex()
   return {
-    // Use the demo revision at the time of the request, since the change may have to wait for its turn.
+    // The demo revision shows later whether demo mode was switched while the change waited for its turn.
     applySettings: (update, { demoRevision = currentDemoRevision(), skipDictionarySync = false } = {}) =>
       lock.runExclusive(() => runApplySettings(effects, update, { demoRevision, skipDictionarySync })),
     withSettingsWriteLock: task => lock.runExclusive(task),

@@ -154,7 +154,7 @@ describe('changes', () => {
     )
     expect(await Promise.allSettled(changes)).toMatchObject([{ status: 'rejected' }, { status: 'rejected' }])
     expect(await store.read()).toEqual(before)
-    // The restored limit is a default that the user has never chosen: nothing may be deleted because of it.
+    // The restored storage limit is a default that the user never chose, so nothing may be deleted for it.
     expect(await store.readUnlessLost('storageLimitMB')).toBeNull()
   })
 

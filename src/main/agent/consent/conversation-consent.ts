@@ -67,8 +67,8 @@ export class ConversationConsent {
   readonly #questions = new Mutex()
 
   /**
-   * Registers a message of the user. Each turn repeats the earlier messages. Files attached to a message
-   * count as text by strangers.
+   * Adds a message of the user, whose addresses may now be fetched without consent. Each turn repeats the
+   * earlier messages. Files attached to a message count as text by strangers.
    */
   addUserMessage(text: string): void {
     const ownWords = withoutMarked('attachment', text)

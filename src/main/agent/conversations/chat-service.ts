@@ -143,7 +143,7 @@ export class AgentChatService {
     const result = messageStored
       .then(priorMessages => this.#runTurn(turn, priorMessages))
       .finally(() => this.#turns.delete(conversationId))
-    // The caller may no longer wait for the result: avoid an unhandled rejection.
+    // Prevent an unhandled rejection if the turn fails and no caller waits for its result.
     result.catch(() => {})
     this.#turns.set(conversationId, { abort: () => controller.abort(), timeline, messageStored, result })
     await messageStored
@@ -241,7 +241,7 @@ export class AgentChatService {
         await endsWithin(SENDING_AWAITED_MS, this.#sendAnswers(conversationId))
       }
     } catch (error) {
-      // The record may lack a part of the turn: load the conversation again before the next turn.
+      // The local record may be incomplete: load the conversation from the back end before the next turn.
       this.#synced.delete(conversationId)
       this.#tellOfFailure(conversationId, error)
     }

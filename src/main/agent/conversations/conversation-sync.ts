@@ -66,8 +66,8 @@ export class ConversationSync {
   }
 
   /**
-   * Merges the back end's messages into the local record. A turn that was already running in `before` was
-   * interrupted when the application ended. When another one has begun since then, the record stays as it is.
+   * Merges the back end's messages into the local record. `before` is this record as it was earlier: a turn
+   * running in it was interrupted when the application ended. If another has begun since, nothing changes.
    */
   async #reconcile(
     conversationId: string,

@@ -33,8 +33,8 @@ function tellUnanswered({ items }: Turn): EarlierMessage[] {
 }
 
 /**
- * Converts what the user and the agent have said. The agent's questions are included, also open ones: the
- * next message of the user may be the answer.
+ * Returns what the user or the agent has said in an item, as messages for the next turn. The agent's
+ * questions are included, also open ones: the next message of the user may be the answer.
  */
 function tellWords(item: HomeAgentTimelineItem): EarlierMessage[] {
   if (item.role === 'user') return [{ role: 'user', content: item.content }]

@@ -20,7 +20,7 @@ import type { OwnKeyRoute } from './route'
 
 const MAX_OUTPUT_TOKENS = 8_192
 const PAUSE_BEFORE_RETRY_MS = 1_000
-/** When the provider asks for a longer pause, the request fails and the user learns when to try again. */
+/** If the provider asks for a longer pause than this, the request fails and the user learns when to retry. */
 const MAX_PAUSE_MS = 30_000
 
 export async function streamByokChat(
@@ -93,11 +93,11 @@ async function askPatiently(ask: Ask, signal?: AbortSignal): Promise<LanguageMod
  * limit, or no other is left.
  */
 function otherLimit(limit: Limit, complaint: string): Limit | null {
-  // Use the newer name of the limit if the error message contains it: some models accept no other.
+  // Use the newer name of the length limit if the error message contains it: some models accept no other.
   if (limit.max_tokens && complaint.includes('max_completion_tokens')) {
     return { max_completion_tokens: MAX_OUTPUT_TOKENS }
   }
-  // Send no limit if the model refuses it: it may write shorter answers, or have less room left.
+  // Send no length limit if the model refuses it: it may write shorter answers, or have less room left.
   const isRefused = /max_(completion_)?tokens/.test(complaint) || isContextLengthError(complaint)
   return isRefused && Object.keys(limit).length > 0 ? {} : null
 }

@@ -60,8 +60,8 @@ const BYOK_ERROR_CODES = {
 } as const satisfies Record<ProviderErrorClass | NetworkFailure, string>
 
 /**
- * An error that seems to be of one of these classes may mean that the conversation is too long, since such
- * errors can mention the tools or the model.
+ * Classes into which an error can fall although it means that the conversation is too long, for example
+ * because its message mentions the tools or the model.
  */
 const VAGUE_FAILURES = ['tools_unsupported', 'model_not_found', 'bad_request', 'server_error']
 

@@ -22,7 +22,7 @@ export function arrangeNoteMarkup(body: PageElement, ownPictures: ReadonlySet<st
   for (const box of all('input')) readCheckbox(box)
   for (const list of all('li[data-checked]').map(task => task.parentElement!)) makeTaskList(list)
   for (const card of all('div[data-att-id]')) card.setAttribute('class', ATTACHMENT_CARD_CLASS)
-  // Reverse document order: an element is unwrapped after all elements inside it.
+  // Go backwards, so that each `div` or `span` is replaced after those inside it.
   for (const box of all('div, span').reverse()) {
     if (!box.closest(`.${ATTACHMENT_CARD_CLASS}`)) unwrap(box)
   }

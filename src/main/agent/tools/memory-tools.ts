@@ -8,7 +8,7 @@ import { withToolTimeout } from './tool-time'
 
 const LONGEST_ENTRY = 500
 
-/** Each addition writes the whole memory. They run one after another, so that none is overwritten. */
+/** Adding to the agent's memory rewrites all of it, so additions run one after another and none is lost. */
 const additions = new Mutex()
 
 export function memoryTools({ memoryApi }: AgentToolEnvironment) {

@@ -76,7 +76,7 @@ export function noteTools(environment: AgentToolEnvironment) {
  */
 function meantChange({ id, folderId, ...change }: AgentNoteChange): AgentNoteChange {
   const said = Object.entries(change).filter(([, value]) => String(value ?? '').trim())
-  // `null` takes the note out of its folder only if nothing else is changed. Otherwise it was just filled in.
+  // `null` takes a note out of its folder only as the sole change, since many models fill in every parameter.
   const isMeant = folderId === null ? said.every(([name]) => name === 'ifUnmodifiedSince') : folderId
   return { id, ...Object.fromEntries(said), ...(isMeant && { folderId }) }
 }

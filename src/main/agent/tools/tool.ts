@@ -29,7 +29,7 @@ export interface AgentToolDefinition<Input = unknown> {
 export interface CallDescription {
   /** Asks the user whether the agent may make the call. */
   question: string
-  /** Explains the call in one line. */
+  /** Tells the user in one line what the tool call leads to. */
   about?: string
   /** What the call is about, in full, such as a command or the title of a note. */
   details: string

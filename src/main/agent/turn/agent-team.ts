@@ -93,8 +93,8 @@ export class AgentTeam {
 
     const time = new AbortController()
     let timeLeft = SUB_AGENT_TIMEOUT_MS
-    // The time limit pauses while the user reads a question of the agent. A timeout would close the question,
-    // and the work so far would be lost.
+    // Pause the sub-agent's time limit while a question waits for the user's answer: a timeout could close
+    // the question, and the sub-agent's work so far would be lost.
     const clock = setInterval(() => {
       if (!this.#options.isAsking()) timeLeft -= CLOCK_MS
       if (timeLeft <= 0) time.abort()

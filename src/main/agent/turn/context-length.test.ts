@@ -13,7 +13,7 @@ const result = (id: string, value: string): ModelMessage => ({
   content: [{ type: 'tool-result', toolCallId: id, toolName: 'read', output: { type: 'text', value } }],
 })
 
-/** The role of each message, and how many characters of the long text it still has. */
+/** The role of each message, and the number of characters that are left of its long text. */
 const outline = (messages: ModelMessage[]) =>
   messages.map(({ role, content }) => `${role} ${JSON.stringify(content).split('长').length - 1}`)
 

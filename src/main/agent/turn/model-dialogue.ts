@@ -51,7 +51,7 @@ export class ModelDialogue {
       tools: Object.fromEntries(tools.map(offer)),
       abortSignal: this.#signal,
       maxRetries: 0,
-      // Ignore the error here: it also comes as a part of the stream, and is thrown below.
+      // Ignore errors of the request here: they also come as parts of the stream, and are thrown below.
       onError() {},
     })
     const isHeard = source.depth === 0

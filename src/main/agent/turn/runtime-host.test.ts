@@ -52,7 +52,7 @@ const delegateTool = (delegate: Delegate) =>
     executionMode: 'parallel',
   })
 
-/** The results of the last tool calls. */
+/** Results of the latest tool calls, as the model gets them. */
 function results(prompt: LanguageModelV3Prompt): unknown[] {
   const last = prompt.findLast(({ role }) => role === 'tool')
   return last?.role === 'tool' ? last.content.map(part => part.type === 'tool-result' && part.output) : []

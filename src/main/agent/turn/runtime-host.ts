@@ -89,7 +89,7 @@ export class AgentRuntimeHost implements AgentRuntime {
         ),
     })
     const earlier = priorMessages.map(({ role, content }) =>
-      // Notes of the application become messages of the user, since models know no such role.
+      // The application's notes for the model become messages of the user: models know no role for them.
       role === 'note' ? userMessage(content) : { role, content },
     )
     return team.answer({ earlier, prompt: userPrompt, steering }, signal)

@@ -58,7 +58,7 @@ function findMainContent(body: PageElement): PageElement {
   return body
 }
 
-/** Removes everything before `first` and after `last`, and keeps what is between them. */
+/** Removes everything on the page before `first` and after `last`, and keeps what is between them. */
 function cutToSpan(body: PageElement, first: PageElement, last: PageElement): PageElement {
   for (let edge = first; edge !== body; edge = edge.parentElement!) {
     while (edge.previousSibling) edge.previousSibling.remove()

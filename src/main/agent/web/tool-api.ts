@@ -80,7 +80,7 @@ const integrationsSchema = z.object({
 
 type ToldIntegration = z.infer<typeof integrationsSchema>['integrations'][number]
 
-/** Returns the outside service in a list, which is empty if this version doesn't know the service. */
+/** Returns a list with the outside service, or an empty one if this version doesn't know the service. */
 function toKnownIntegration({
   id,
   label,

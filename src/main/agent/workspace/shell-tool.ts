@@ -7,10 +7,7 @@ import { runProgram } from './run-program'
 
 const DEFAULT_SECONDS = 120
 const MAX_SECONDS = 600
-/**
- * Added to the time limit for the `timeout` program, which ends a command even if the application was killed
- * meanwhile.
- */
+/** If the application was killed, the `timeout` program ends a command this long after its time limit. */
 const EXTRA_SECONDS = 10
 const MAX_OUTPUT_LENGTH = 30_000
 const UPDATE_MS = 500
