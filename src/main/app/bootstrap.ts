@@ -43,7 +43,7 @@ export async function bootstrap(composition: Composition, followBackend: Backend
   followBackend(news => tellOfBackend(news, messenger))
   app.setUserModelId(USER_MODEL_ID)
   restrictToOwner(app.folder('user-data'))
-  // The browser is awaited only before the first window: it takes longer to start than all steps until then.
+  // Don't wait yet for the browser that shows the windows: the next steps can run while it starts.
   const ready = app.whenReady()
   ready.catch(() => {})
   if (!app.isPackaged) app.dock?.setIcon(appIconPath())

@@ -76,8 +76,8 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
       signingOut: () => tell('signingOut'),
       hasUnsentEdits: () => someFeature('hasUnsentEdits'),
       hasAccountData: () => someFeature('hasAccountData'),
-      // `tell` only logs errors, so it isn't used here: when a feature fails, the sign-in has to fail, too.
-      // It could otherwise delete the feature's data.
+      // `tell` only logs errors. Here, a feature's failure has to end the sign-in: the synchronisation that
+      // follows could otherwise delete the feature's data, which the new account lacks.
       accountReplaced: async email => {
         await Promise.all(features.map(feature => feature.accountReplaced?.(email)))
       },

@@ -213,7 +213,7 @@ class World {
   async settle(): Promise<void> {
     await vi.advanceTimersByTimeAsync(120_000)
     if (mainState.activeSession?.state === 'recording') this.steps.click()
-    // Wait once more: the click above, or the time limit, may have stopped the dictation only just now.
+    // Wait again: a click or the time limit may have stopped the dictation only just now.
     await vi.advanceTimersByTimeAsync(120_000)
   }
 

@@ -43,7 +43,7 @@ test('a database from a newer version is left as it is, and the user is told abo
   expect(told.mock.calls).toEqual([[expect.any(String), message, 'OK']])
   expect(desktop.app).toMatchObject({ quits: 1, exitCode: 1 })
   expect(desktop.windows.created).toEqual([])
-  // Other users of the computer must not be able to read the folder, even after a failed start.
+  // Other users of the computer must not be able to read the user-data folder, even after a failed start.
   expect((await stat(userData('.'))).mode & 0o077).toBe(0)
 })
 

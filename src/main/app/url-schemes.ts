@@ -80,8 +80,8 @@ export async function serveNoteAttachment(
 }
 
 /**
- * Headers for attachments, which may come from anywhere: the browser relies on the type of the extension, and
- * runs no scripts of a file that is opened by itself.
+ * Headers for attachments, which may come from anywhere. The browser must not guess a file's type from its
+ * content, nor run scripts of a file that it opens as a page.
  */
 const HARMLESS = {
   'X-Content-Type-Options': 'nosniff',

@@ -61,7 +61,7 @@ export class AuthorizedClient {
       return this.#answerAfterFailedRefresh(first, error)
     }
     const renewed = await this.#store.read()
-    // If another user has signed in meanwhile, the request of the first one must not be sent for them.
+    // Don't send the request again if its user has signed out meanwhile, or another one has signed in.
     if (!renewed.accessToken || renewed.email !== email) return first
     onRefreshed?.()
     const second = await this.#client.authorizedRequest(path, renewed.accessToken, request)

@@ -4,7 +4,7 @@ import type { AuthState, DeviceInfo } from '#shared/account/records'
 import type { DemoModeState } from '#shared/snapshot/records'
 import type { DictationStats, DictationStatsQuery } from '#shared/statistics/records'
 
-/** The parts of the sample workspace that other features show. */
+/** What the demo mode shows in place of the user's own account, devices and statistics. */
 export interface DemoWorkspace {
   locale: NonNullable<DemoModeState['locale']>
   account: AuthState

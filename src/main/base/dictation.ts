@@ -82,7 +82,7 @@ export class Dictation {
     return this.startup.sessionId
   }
 
-  /** Aborted when the dictation is cancelled or interrupted by a failure, and when the next one begins. */
+  /** Signal that is aborted when the dictation is cancelled, interrupted or followed by the next one. */
   get signal(): AbortSignal {
     return this.#control.signal
   }

@@ -60,7 +60,7 @@ export interface Feature extends PageHandlers {
   /** Set when the feature takes the text of some dictations, instead of the focused application. */
   textDestination?: TextDestination
 
-  // Hooks of the start, in this order.
+  // Hooks that are called when the application starts, in this order.
   /**
    * Called when the database is open, before pages can send requests. The start doesn't wait for its result.
    */
@@ -139,7 +139,7 @@ export interface Feature extends PageHandlers {
    */
   snapshotSent?: (snapshot: AppSnapshot) => void
 
-  // Hooks of the quit, in this order.
+  // Hooks that are called when the application quits, in this order.
   /** Saves everything that hasn't been written yet. Called once more after all features have stopped. */
   flush?: () => Promise<void>
   /** Stops timers and listeners, so that nothing new begins. */

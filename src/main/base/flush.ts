@@ -5,7 +5,7 @@ import path from 'node:path'
 
 /** Flushes the content of a file. A power failure before that can leave the file empty. */
 export async function flushContent(file: string): Promise<void> {
-  // Opened for reading only, since copies of write-protected files are write-protected, too.
+  // Open the file only for reading, which is also possible if it is the copy of a write-protected file.
   const handle = await open(file, 'r')
   await handle.sync().finally(() => handle.close())
 }

@@ -7,7 +7,7 @@ export type DictationSource =
   /** `phoneOffline`: a phone or watch is paired, but none can be used now. */
   | { kind: 'local'; phoneOffline?: boolean }
   | { kind: 'phone'; deviceId: string; deviceKind: PhoneMicDeviceKind; captureId?: string }
-  /** Nothing can record. `code` is that of the error which the user sees. */
+  /** No microphone that the settings allow can record now. `code` is that of the error shown to the user. */
   | { kind: 'unavailable'; code: string }
 
 export interface PhonePhaseReport {

@@ -10,7 +10,7 @@ export function restrictToOwner(folder: string): void {
   try {
     chmodSync(folder, 0o700)
   } catch (error) {
-    // Only log the error, since some file systems have no permissions.
+    // Go on if the folder's permissions can't be changed, since some file systems have none.
     logWarning('[nuv] could not close the data folder to other users', error)
   }
 }

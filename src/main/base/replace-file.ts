@@ -24,7 +24,7 @@ export async function replaceFile(
   // The temporary file always has the same name, so that the next write replaces one left by a crash.
   const temporaryPath = `${filePath}.tmp`
   try {
-    // Flushed before the rename: otherwise a power failure could leave an empty file under the new name.
+    // Flush the temporary file before it is renamed: otherwise a power failure could leave an empty file.
     await files.writeFile(temporaryPath, text, { flush: true })
     await renameWithRetry(temporaryPath, filePath, files)
   } catch (error) {

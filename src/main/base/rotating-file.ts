@@ -12,6 +12,6 @@ export function rotateLogFile(file: string): void {
     rmSync(`${file}.1`, { force: true })
     renameSync(file, `${file}.1`)
   } catch {
-    // The file is missing or can't be renamed. In the latter case, the next line is appended to it.
+    // Ignore the error: a missing log file needn't be renamed, and one that can't be renamed goes on growing.
   }
 }

@@ -77,7 +77,7 @@ interface SessionFields {
 export interface UnfinishedDelivery {
   /** The dictation that the next start adds to the history if the application crashes during the delivery. */
   undelivered?: { dictation: Dictation; session: DictationSession }
-  /** Called when the application quits before the delivery is finished, to save the words. */
+  /** Saves the dictated text in the history if the application quits before the delivery is finished. */
   cutShort?(): Promise<void>
 }
 

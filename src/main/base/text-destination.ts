@@ -5,7 +5,7 @@ import type { DictationSession, SessionAction } from '#shared/dictation/records'
 import type { Feature } from './feature'
 
 export interface TextDestination {
-  /** The feature takes the text of dictations with this action. */
+  /** Dictations whose text is for this feature have this value as their `action`. */
   action: SessionAction
   /**
    * True when the feature's window is focused. If the user stops a plain dictation then, the feature gets its
@@ -24,7 +24,8 @@ export interface DictatedText {
   /** The text, polished if that succeeded; empty when the user said nothing. */
   text: string
   /**
-   * False once another dictation has begun, the runtime program has crashed, or the application is quitting.
+   * Returns whether this is still the latest dictation. False also once the runtime program has crashed, and
+   * when the application is quitting.
    */
   isCurrent(): boolean
   /** Saves the text and the recording in the history. To be called when the feature can't use the text. */

@@ -72,7 +72,7 @@ export function createDictation(
       file.update()
       for (const remove of undo.splice(0)) remove()
     },
-    // Ending the microphone test can hang with the runtime program, and only `shutDown` has a deadline.
+    // End the microphone test here, where a deadline applies: the runtime program may hang.
     shutDown: () => services.microphoneTest.endMicTest(),
   }
 }

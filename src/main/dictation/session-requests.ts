@@ -40,7 +40,7 @@ export function sessionRequests(services: DictationServices): RequestHandlers {
     async cancelNoteVoiceEdit(_page, { sessionId }) {
       const { activeSession, activePartialText } = mainState
       if (activeSession?.sessionId !== sessionId || !isNoteVoiceEdit(activeSession)) return
-      // On a cancel, keep the recognised text in the history: the user may only have left the note.
+      // The user may just have left the note during a voice edit: keep the recognised text in the history.
       await cancelSession({ keepsWords: Boolean(activePartialText) })
     },
 
@@ -51,7 +51,7 @@ export function sessionRequests(services: DictationServices): RequestHandlers {
       return microphoneTest.beginMicTest(deviceId)
     },
     async getMicTestLevels(_page, sessionId) {
-      // The page of a hidden window keeps requesting levels, but the user no longer sees them: end the test.
+      // End the microphone test if the main window is hidden: the user no longer sees the sound levels.
       if (mainState.mainWindow?.isVisible() === false) await microphoneTest.endMicTest(sessionId)
       return microphoneTest.readMicTestLevels(sessionId)
     },

@@ -85,7 +85,7 @@ export function runtimeFeature(runtime: RuntimeClient, news: RuntimeNews): Featu
         devLog('runtime start failed', error)
       })
     },
-    // The running program doesn't notice a new permission, so it has to be restarted.
+    // Restart the runtime program, which doesn't notice a new accessibility permission while it runs.
     accessibilityGranted: () => runtime.restart(),
 
     stop() {

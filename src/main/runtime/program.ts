@@ -4,7 +4,7 @@ export interface RuntimeCommand {
   method: 'GET' | 'POST'
   path: string
   body?: object
-  /** Time limit for the answer, in milliseconds; `null` for none. */
+  /** Time limit for the runtime program's answer, in milliseconds; `null` for none. */
   timeout: number | null
 }
 
@@ -13,10 +13,7 @@ export interface RuntimeAnswer {
   body: string
 }
 
-/**
- * What the client needs of the runtime program. There is the real program, and fakes for the automation mode
- * and for tests.
- */
+/** The runtime program as `RuntimeClient` uses it: the real one, or a fake for automation and tests. */
 export interface RuntimeProgram {
   /** True while the runtime program accepts commands. */
   readonly isReady: boolean

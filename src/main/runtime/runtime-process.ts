@@ -165,8 +165,8 @@ export class RuntimeProcess implements RuntimeProgram {
   }
 
   /**
-   * Separates the current process from this object: its events are ignored from now on, and a start that is
-   * still being prepared will fail.
+   * Detaches this object from the current process of the runtime program: its events are ignored from now on,
+   * and a start that is still being prepared will fail.
    */
   #leaveRun(): RuntimeRun | null {
     const run = this.#run

@@ -17,7 +17,7 @@ import type { SettingsStore } from '../settings/settings-store'
 import { type LateTextServices, LateTexts } from './late-texts'
 import { isDownloading, ModelStateFeed } from './model-state-feed'
 
-/** Delay before the next attempt after a lost connection. By then, a crashed local back end is restarted. */
+/** Delay before the models' states are requested again, so that a crashed local back end can restart. */
 const BEFORE_NEXT_TRY_MS = 2_000
 
 /**

@@ -36,7 +36,7 @@ afterEach(async () => {
   await rm(folder, { recursive: true })
 })
 
-/** Opens a main window whose page decodes snapshots as the bridge does. */
+/** Opens a main window whose page decodes the snapshots that it gets, as a real page does. */
 function start(features: Feature[] = []) {
   const { messages, permissions } = desktop
   const settings = new SettingsStore({ folder, platform: 'linux', locale: () => 'en' })

@@ -64,7 +64,7 @@ export function applyMainWindowSizing(window: AppWindow, isCompact: boolean): vo
   setTimeout(() => {
     resizingWindows.delete(window)
     if (window.isDestroyed()) return
-    // Give the focus back to the window, unless the user worked in another application or is dictating.
+    // Focus the main window again if it had the focus before it was hidden, unless the user is dictating.
     if (hadFocus && !mainState.activeSession) showMainWindow(window)
     else window.showInactive()
     // Some window managers, such as Openbox, would show the window in front: move it to the bottom.

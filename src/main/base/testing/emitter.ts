@@ -2,11 +2,11 @@ import { EventEmitter } from 'node:events'
 import type { CancellableEvent, Unsubscribe } from '#desktop/contract'
 
 /**
- * Base class of fakes whose events a test can emit. An event has the name of the contract's `on...` method,
- * as in `window.page.emit('gone', { reason: 'crashed', exitCode: 1 })`.
+ * Base class for fakes of the desktop shell. A test emits an event by its name: `window.page.emit('gone')`
+ * calls the listeners that were added with `onGone`.
  */
 export class Emitter extends EventEmitter {
-  /** Creates the contract's `on...` method for the event of this name. */
+  /** Creates the `on...` method that adds listeners for the event of this name. */
   protected heard<Arguments extends unknown[]>(
     name: string,
   ): (listener: (...args: Arguments) => void) => Unsubscribe {

@@ -11,7 +11,7 @@ import type { StopMoment } from '../stopped-dictation'
 
 export type InsertResult =
   | {
-      /** When the text was pasted outside a text input, the application may have ignored it. */
+      /** `pasted-outside-text-input`: no text input had the focus, so the text may have been ignored. */
       kind: 'pasted' | 'pasted-outside-text-input' | 'not-pasted'
       target: InsertTargetState | null
       reason?: string | null

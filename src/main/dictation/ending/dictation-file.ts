@@ -58,7 +58,7 @@ export class DictationFile {
     const { history, notes } = services
     const left = await this.#store.read({ repair: false })
     if (!left.length) return
-    // Skip dictations that were stored just before the application quit or crashed.
+    // Skip dictations whose history entry or note was still saved before the application ended.
     const stored = [...(await history.storedIds()), ...(await notes.storedIds())]
     for (const { sessionId, startedAt: createdAt, spokenText: rawText, action, target } of left) {
       if (stored.includes(sessionId)) continue

@@ -105,7 +105,7 @@ async function freshSession(
     session = await createAsrSession()
   } catch (error) {
     startup.createSessionDoneAt = Date.now()
-    // Go on after a revoked sign-in, although that has already cancelled the start: the user has to read why.
+    // If the sign-in was revoked, show that to the user, although it has already cancelled the dictation.
     if (!(error instanceof AsrSessionError && isRevocationCode(error.code))) assertCurrent()
     markStartupFailed(telemetry, startup, 'create_session')
     const notice = noticeOfRefusal(error)

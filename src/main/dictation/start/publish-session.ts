@@ -49,7 +49,7 @@ function activeSessionFor(
     captureBinding: 'bound',
     state: 'starting',
     purpose,
-    // Keep the action of the pending session, which an action hotkey may have set during the start.
+    // If the start came without an action, use the one that a hotkey may have chosen since, such as `note`.
     action: wantedAction(options) ?? mainState.pendingHudSession?.action ?? 'insert',
   }
   if (source.kind === 'phone') {

@@ -17,7 +17,7 @@ export type RecoveryOutcome =
   | { kind: 'cancelled' }
 
 interface RecoveryOptions {
-  /** Aborted when the dictation is cancelled or replaced. */
+  /** Signal that is aborted when the dictation is cancelled, interrupted or followed by the next one. */
   signal: AbortSignal
   windowMs?: number
   pollMs?: number

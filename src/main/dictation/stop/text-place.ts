@@ -17,7 +17,7 @@ export async function findTextPlace(
 ): Promise<TextPlace> {
   const { mainWindow, areNotesShown, activeTarget: begun } = mainState
   const unchanged = { target: begun, becomesNote: false }
-  // A selected text is replaced in its own window, and features that take the text don't need a window.
+  // Don't look for another window if the text replaces a selected one, or if a feature takes it.
   if (destination || session.purpose === 'edit-selection') return unchanged
   const own = ownWindowInFront()
   // Don't ask the runtime program for the window if the focus hasn't changed: that would delay every text.

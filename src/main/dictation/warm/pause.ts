@@ -51,7 +51,7 @@ export function createWarmPauseController(
     idleTimer = undefined
   }
 
-  /** Cancels the delayed preparation after a pause. Returns whether one was scheduled. */
+  /** Cancels the timer after which speech sessions are prepared again. Returns whether it was running. */
   function stopResumeTimer(): boolean {
     const wasWaiting = resumeTimer !== undefined
     clearTimeout(resumeTimer)

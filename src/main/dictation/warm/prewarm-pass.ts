@@ -51,7 +51,7 @@ class OvertakenError extends Error {}
 export class SessionPreparation {
   readonly #services: WarmServices
   readonly #channel: SpeechChannel
-  /** False when a newer preparation has begun, or when no session should be prepared any more. */
+  /** Returns false when this preparation must end, for example because a newer one has begun. */
   readonly #isCurrent: () => boolean
   #errorCode: string | undefined
   #wsPreconnectOk = false

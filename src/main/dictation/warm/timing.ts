@@ -7,7 +7,7 @@ const WARM_TTL_MAX_MS = 120_000
 /** How long an open stream can be used for a dictation if the back end doesn't say. */
 const WARM_READY_MAX_AGE_MS = 6_000
 const WARM_READY_REFRESH_LEAD_MS = 2_000
-/** A session that expires within this time is no longer used. */
+/** A prepared speech session that expires within this time is no longer used. */
 export const WARM_MIN_REMAINING_MS = 5_000
 
 const WARM_RETRY_BASE_MS = 1_000
@@ -39,7 +39,7 @@ export function warmRefreshAt(
   return Math.min(readyUntil - WARM_READY_REFRESH_LEAD_MS, expiresAt - WARM_MIN_REMAINING_MS)
 }
 
-/** The delay before the next attempt, after this many attempts that failed or found the back end busy. */
+/** Delay before the next attempt to prepare a speech session, after this many unsuccessful ones. */
 export function warmRetryDelay(attempts: number, isBusy: boolean): number {
   const [base, max] = isBusy
     ? [WARM_PRECONNECT_RETRY_BASE_MS, WARM_PRECONNECT_RETRY_MAX_MS]
