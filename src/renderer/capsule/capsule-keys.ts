@@ -36,7 +36,7 @@ export function useCapsuleKeys(
     if (key !== 'Enter') return copyNote(selected)
     // Tries to insert the note even while it isn't known yet whether the other application takes text.
     const mayTakeText = capsule.targetStatus === 'editable' || capsule.targetStatus === 'unavailable'
-    // Not awaited: later keys would have to wait for an application that is slow to insert the text.
+    // Doesn't wait for the insertion, which takes long in a slow application and would delay the next keys.
     if (mayTakeText) void api.insertNoteToCapturedTarget(selected.sessionId).catch(() => {})
   })
 

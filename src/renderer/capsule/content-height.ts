@@ -24,7 +24,7 @@ export function useContentHeight(
       reported.current = height
       void api.updateCapsuleContentHeight(height)
     }
-    // Reports the height before the first frame, for the right window size, and not during the animation.
+    // Reports the height once, before the panel moves in: the window then has the right size from the start.
     if (phase === 'entering') return report()
 
     let frame = 0

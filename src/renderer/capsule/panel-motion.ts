@@ -61,7 +61,7 @@ export function usePanelMotion(
   }, [api, phase, transitionId])
 }
 
-/** Measures an animation's frames until the returned function is called, which sends the report once. */
+/** Measures an animation's frames. The returned function ends that, and reports them to the main process. */
 function measureMotion(
   api: Pick<DesktopApi, 'reportCapsuleFirstFrame' | 'reportCapsuleTransitionEnd'>,
   phase: CapsuleMotionReport['phase'],

@@ -46,7 +46,7 @@ type CorrectionApi = Pick<
 
 /** A correction in progress. Answers and events for any run but the current one are ignored. */
 interface Run {
-  /** Cancels the request in the main process. */
+  /** Cancels the correction in the main process. */
   cancel: () => void
   unsubscribe: () => void
 }

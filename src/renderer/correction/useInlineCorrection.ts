@@ -4,7 +4,7 @@ import { type CorrectionState, InlineCorrection } from './inline-correction'
 
 export type InlineCorrectionController = CorrectionState &
   Pick<InlineCorrection, 'start' | 'startVoiceEdit' | 'accept' | 'revert'> & {
-    /** Cancels a running correction, like `revert`. */
+    /** The same as `revert`: cancels a running correction, or discards the result of a finished one. */
     stop: () => void
   }
 

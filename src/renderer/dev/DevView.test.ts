@@ -33,7 +33,7 @@ test('every section is shown in the user’s language', async () => {
   expect(names).toHaveLength(9)
   for (const name of names) {
     await press(name)
-    // Ignores the Chinese sample texts: a search for the weather, and a sentence about a release plan.
+    // Leaves out two sample texts that are Chinese in every language: a search and a sentence to polish.
     const texts = ((await readPage()) as string).split('\n').filter(text => !/今天天气|发布计划/.test(text))
     expect(texts.filter(text => /\p{Script=Han}/u.test(text))).toEqual([])
   }

@@ -17,7 +17,7 @@ export function summarizeReplayRuns(records: readonly ReplayRunRecord[], expecte
     closes: countedCloses(runs),
     variants: new Set(runs.map(run => run.finalText)).size,
     truth,
-    /** Whether an expected text was given. Without one, the longest run takes its place. */
+    /** Whether the expected text is known. If not, its length is assumed to be that of the longest result. */
     isTruthKnown: expectedChars > 0,
     hits,
     hitRate: Math.round((hits / runs.length) * 100),

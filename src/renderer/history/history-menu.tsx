@@ -48,7 +48,7 @@ export function buildHistoryMenu(
     {
       label: t('转为笔记'),
       icon: <NotebookPen />,
-      // Disabled while the dictation's text is still to come, since it would never reach the note.
+      // A dictation whose text is still to come can't become a note: the text would never get there.
       disabled: isTextAwaited,
       onClick: () => actions.confirm({ kind: 'convert_to_note', entry }),
     },

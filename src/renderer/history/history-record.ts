@@ -30,10 +30,7 @@ export class HistoryRecord {
     return this.copyText !== ''
   }
 
-  /**
-   * Whether the text is still to come, as soon as the speech model for its language is there. It can only
-   * come from the recording.
-   */
+  /** Whether the recording will be turned into text once the speech model for its language is installed. */
   get isTextAwaited(): boolean {
     return this.entry.awaitedLanguage !== undefined && this.entry.hasAudio
   }

@@ -65,7 +65,7 @@ export function initialHistoryPageState([first]: HistoryEntry[]): HistoryPageSta
 /** Returns the same state when an action changes nothing. */
 export function historyPageReducer(state: HistoryPageState, action: HistoryPageAction): HistoryPageState {
   const { expanded, dateRange, sortOrder } = state
-  /** A changed list starts with its first page again. */
+  /** After a change of the date range or the order, the list starts again with only its first entries. */
   const fromTheTop = { visibleCount: HISTORY_PAGE_SIZE }
 
   switch (action.type) {

@@ -7,7 +7,7 @@ import { formatAccelerator } from './format-accelerator'
 import { GLOBAL_HOTKEYS, hotkeyRefusal, withHotkey } from './hotkey-change'
 import './HotkeyProblems.css'
 
-/** A hotkey that no input method consumes, except while a word is being composed. */
+/** Offered when an input method consumes a hotkey. This one is consumed only while a word is composed. */
 const REPLACEMENT_HOTKEY = 'Alt+Shift+Space'
 
 /** Explains why a chosen hotkey doesn't work, for example because another program uses it. */

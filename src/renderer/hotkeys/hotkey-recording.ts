@@ -77,7 +77,7 @@ export class HotkeyRecording {
     } catch (error) {
       const what = this.#isMac ? 'native key recording' : 'suspend hotkey'
       console.error(`[nuv-renderer] ${what} failed`, error)
-      // Cancels the recording only on macOS: elsewhere, the page can read the keys in spite of the failure.
+      // Cancels the recording on macOS, where nothing reports the keys now. Elsewhere, the page reads them.
       if (this.#isMac) this.cancel()
     }
   }

@@ -8,7 +8,7 @@ import { type AttachmentCard, cardAttributes } from './attachment-card'
 import { attachmentProblemText } from './attachment-problem'
 import './attachment-card.css'
 
-/** What attachment cards use of their page. */
+/** What an attachment card needs from its page: a request to open its file, translations and toasts. */
 export interface AttachmentCardPage {
   api: Pick<DesktopApi, 'openNoteAttachment'>
   t: Translate
@@ -123,7 +123,7 @@ export class AttachmentCardView implements NodeView {
   }
 }
 
-/** Value for the option `withNodeView` of the `attachmentCard` node. */
+/** Renders the attachment cards of an editor. The result is the option `withNodeView` of their node. */
 export function attachmentCardView(page: AttachmentCardPage): NodeViewRenderer {
   return ({ editor, node, getPos }) => new AttachmentCardView(editor, node, getPos, page)
 }

@@ -245,7 +245,7 @@ test('any note survives the conversion to Markdown and back', async () => {
   await fc.assert(
     fc.asyncProperty(noteHtml(), async html => {
       const { before, markdown, after } = await roundTrip(html)
-      // A note without any text may come back empty.
+      // Skips notes whose Markdown is empty: a note without any text may change in the conversion.
       if (markdown) expect(after).toBe(before)
     }),
     { numRuns: Number(process.env.RUNS ?? 150) },

@@ -66,7 +66,7 @@ export function noteHtmlToMarkdown(
   })
 }
 
-/** Finds lines that start with an HTML tag. In such a text, blanks may only indent the markup. */
+/** Finds lines that start with an HTML tag. Such a text may be indented, so its blanks aren't kept. */
 const HTML_LINE = /^\s*<\/?[a-z]/im
 
 /** Converts Markdown to note HTML. Attachment cards get their names, types and sizes from `attachments`. */

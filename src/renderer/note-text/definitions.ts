@@ -13,7 +13,7 @@ export function keepUnusedDefinitions(reader: MarkdownIt): void {
   const contentOf = (state: State, line: number) =>
     state.src.slice(state.bMarks[line]! + state.tShift[line]!, state.eMarks[line])
 
-  /** Reads a paragraph that ends before line `end` at the latest. */
+  /** Reads the lines from `start` on as a plain paragraph, which ends before line `end` at the latest. */
   const readLines = (state: State, start: number, end: number) => {
     const { lineMax } = state
     state.lineMax = end
@@ -42,7 +42,7 @@ export function keepUnusedDefinitions(reader: MarkdownIt): void {
   })
 }
 
-/** Labels that links refer to. "See [1]" is no link: it would lose its brackets and hide the address. */
+/** Labels that links refer to. "See [1]" doesn't count as a link, so the address of [1] stays visible. */
 function findReferences(text: string): Set<string> {
   const labels = new Set<string>()
   for (const { 1: label, index } of text.matchAll(/\[([^[\]]+)\](?![:(])/g)) {

@@ -106,7 +106,7 @@ function singleLine(node: Node): PhrasingContent[] {
   return phrasing(node.children, { type: 'html', value: '<br>' })
 }
 
-/** Where several marks end at the same place, the first in this list is the outermost. */
+/** Marks (bold, italic etc.) that end at the same place are nested in this order, the first one outermost. */
 const MARKS = ['link', 'underline', 'bold', 'italic', 'strike']
 
 /** Turns a flat row of texts with marks into a tree: the mark that covers the most texts holds the others. */

@@ -52,7 +52,7 @@ function keepNoteAttributes(element: Element): void {
       break
     case 'div':
     case 'span':
-      // `unwrapNoteContainers` cleans `div` and `span` elements, after everything else is clean.
+      // Leaves `div` and `span` elements as they are: `unwrapNoteContainers` cleans them later.
       break
     case 'code':
       keepClass(element, codeLanguageClass(element.getAttribute('class')))
@@ -89,7 +89,7 @@ function removeInvalidCardData(card: Element): void {
       value.length <= 512 &&
       // biome-ignore lint/suspicious/noControlCharactersInRegex: finds card data with control characters
       !/[\x00-\x1f<>]/.test(value) &&
-      // Names of files may have quotation marks, as in "John's report".
+      // Allows quotation marks only in names of files, as in "John's report".
       (name === 'data-file-name' || !/["'`]/.test(value))
     if (!isValid || (name === 'data-size' && !/^\d*$/.test(value))) card.removeAttribute(name)
   }

@@ -11,7 +11,7 @@ export function keepWholeRows(reader: MarkdownIt): void {
     let cells: string[] = []
     for (const [index, token] of tokens.entries()) {
       if (token.type === 'tr_open') cells = cellsOf(lines[token.map![0]]!)
-      // Header cells are left out: without exactly one for each column, the text isn't read as a table.
+      // Skips header cells: with surplus cells in its header, a text isn't read as a table.
       if (token.type !== 'td_close') continue
       cells.shift()
       const isLast = tokens[index + 1]!.type === 'tr_close'

@@ -90,7 +90,7 @@ export function folderForNewNotes({ folderFilter }: Pick<NotesPageState, 'folder
 /** Returns the same state when an action changes nothing. */
 export function notesPageReducer(state: NotesPageState, action: NotesPageAction): NotesPageState {
   const { surface, selection, transfer } = state
-  /** A changed list starts with its first page again. */
+  /** After a change of folder, colour or order, the list starts again with only its first notes. */
   const fromTheTop = { visibleCount: NOTES_PAGE_SIZE }
 
   switch (action.type) {

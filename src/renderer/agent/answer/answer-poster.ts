@@ -6,7 +6,7 @@ const MARGIN = 104
 const CARD_INSET = 56
 const FIRST_BASELINE = 330
 const LARGE = { size: 52, lineHeight: 80, mostLines: 18 }
-/** Size of the text in the picture of a longer answer. Even 24 lines, the most, end above the footer. */
+/** Smaller text size for long answers. Even 24 lines, the most, end above the footer of the picture. */
 const SMALL = { size: 38, lineHeight: 59 }
 
 type Drawing = CanvasRenderingContext2D

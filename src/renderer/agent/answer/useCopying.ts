@@ -2,7 +2,7 @@ import { useCallback, useEffect, useMemo, useState } from 'react'
 
 const MARK_MS = 1400
 
-/** Copies texts. `copiedId` is the last one's id for 1.4 s, so that its button can show a check mark. */
+/** Copies texts to the clipboard. For 1.4 s, `copiedId` is the last one's id: its button has a check mark. */
 export function useCopying() {
   const [copied, setCopied] = useState<{ id: string } | null>(null)
   useEffect(() => {

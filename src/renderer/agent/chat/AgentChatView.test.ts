@@ -115,7 +115,7 @@ test('typing on while a question takes the focus doesn’t answer the question',
   expect(await sent).toBe(false)
   await record([user('Go'), { ...question, status: 'cancelled', allowCustomInput: true }])
 
-  // Shows the agent's question for a while before its window gets the focus: typing on must not answer it.
+  // The window gets the focus a while after the question. A key typed right then must not answer it.
   await record([user('Go'), { ...question, id: 'late', status: 'pending', options }])
   await seen('.agent-question kbd').toHaveLength(10)
   await setTimeout(1_100)

@@ -16,7 +16,7 @@ export function useAnswerKeys(question: RefObject<HTMLElement | null>, onKey: (k
    */
   const lastKeyAt = useRef<number | null>(performance.now())
   useWindowEvent('focus', ({ target, timeStamp }) => {
-    // Waits for a pause in typing from now on: the question may be older than the focus of its window.
+    // Measures the pause in typing from the window's focus on: the question may have appeared long before.
     if (target === window && lastKeyAt.current !== null) lastKeyAt.current = timeStamp
   })
   useWindowEvent('pointerdown', () => {

@@ -50,7 +50,7 @@ export function useErrorToasts({ agent, lastTurn, onRetry }: ErrorToasts): void 
     if (shownId.current !== null) toast.update(shownId.current, { autoDismiss: document.hasFocus() })
   }
   useWindowEvent('focus', waitForUser)
-  // On blur, the toast stays. This also corrects a new window that has reported the focus without having it.
+  // The toast stays while the window lacks the focus, which a new window may at first have reported wrongly.
   useWindowEvent('blur', waitForUser)
   const offerRetry = useEffectEvent((message: string | undefined) => {
     const id = shownId.current

@@ -37,7 +37,7 @@ export function useReadingPosition(
   // biome-ignore lint/correctness/useExhaustiveDependencies: new text moves the end of the conversation
   useLayoutEffect(() => {
     const lastTurnId = turns.at(-1)?.id
-    // Only a new turn makes the view follow its answer: expanding a collapsed window also runs this.
+    // Only a new turn makes the view follow its answer: this effect also runs when new text arrives.
     if (lastTurnId !== shownTurnId.current) followed.current = 'answer'
     shownTurnId.current = lastTurnId
     follow()

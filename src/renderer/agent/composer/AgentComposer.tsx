@@ -39,7 +39,7 @@ export interface AgentComposerProps {
   onVoiceInput?: () => void
   voiceActive?: boolean
   voiceDisabled?: boolean
-  /** Further controls, shown before the voice button. */
+  /** Further controls of the text field, shown before the voice button. */
   controls?: ReactNode
   showAttachButton?: boolean
 }
@@ -114,7 +114,7 @@ export function AgentComposer(props: AgentComposerProps) {
             label={t('语音输入')}
             isPressed={voiceActive}
             disabled={voiceDisabled}
-            // Keeps the focus in the text field: a dictation ended with its hotkey is inserted there.
+            // The voice button leaves the focus in the text field, for dictations that are ended by hotkey.
             onMouseDown={event => event.preventDefault()}
             onClick={onVoiceInput}
           >
@@ -130,7 +130,7 @@ export function AgentComposer(props: AgentComposerProps) {
             className="agent-composer__send"
             label={t('发送')}
             disabled={!canSend}
-            // Keeps the focus in the text field.
+            // A click on the send button leaves the focus in the text field.
             onMouseDown={event => event.preventDefault()}
             onClick={send}
           >
@@ -194,7 +194,7 @@ function AttachButton({ isDisabled, onPick }: AttachButtonProps) {
   const picker = useRef<HTMLInputElement>(null)
   const pick = ({ target }: ChangeEvent<HTMLInputElement>) => {
     const files = [...(target.files ?? [])]
-    // Lets the user pick the same file again, which would otherwise be no change.
+    // Empties the file picker. Otherwise, picking the same file again would be no change.
     target.value = ''
     onPick(files)
   }

@@ -147,7 +147,7 @@ export class AgentConversation {
     const { conversationId } = record
     if (!this.#isShown(conversationId)) return
     if (this.#controller.activeConversationId === null) {
-      // Waits for the first message: only that tells whether the user has already left this conversation.
+      // Ignores a conversation without messages: its first one tells whether the user has already left it.
       if (record.items.length === 0) return
       if (this.#isLeftBeforeMade(record)) {
         this.#leftIds.add(conversationId)
@@ -226,7 +226,7 @@ export class AgentConversation {
     const isOpen = () => this.#isShown(id)
     try {
       const loaded = await this.#api.agentLoadConversation(id)
-      // Ignores the loaded record when a change that arrived meanwhile is newer.
+      // Ignores the loaded conversation when a change that arrived meanwhile is newer.
       const { record } = this.#controller
       if (isOpen() && !(record && record.updatedAt >= loaded.updatedAt)) this.#takeRecord(loaded)
     } catch (error) {

@@ -67,7 +67,7 @@ export interface AgentConversationController extends AgentConversationState {
   // The functions below work on the open conversation. Without one they do nothing.
 
   updateControls(agentMode: HomeAgentMode): Promise<void>
-  /** Rates an answer. Resolves to `null` when that fails, or when `content` is empty. */
+  /** Rates an answer, whose text is `content`. Resolves to `null` when that fails or the text is empty. */
   submitFeedback(
     itemId: string,
     rating: HomeAgentFeedbackRating,

@@ -1,4 +1,4 @@
-/** Translation keys of the placeholders for the text field. */
+/** Translation keys of the placeholders for the text field on the agent's home page. */
 const HOME_COMPOSER_PLACEHOLDERS = [
   '说事，别铺垫。',
   '想到什么直接扔过来。',
@@ -6,7 +6,7 @@ const HOME_COMPOSER_PLACEHOLDERS = [
   '今天先干哪件？',
 ] as const
 
-/** Selects a placeholder for the text field, the same one all day. */
+/** Selects a placeholder for the text field on the agent's home page, the same one all day. */
 export function pickDailyPlaceholder(date = new Date()): string {
   const day = `${date.getFullYear()}-${date.getMonth() + 1}-${date.getDate()}:placeholder`
   return HOME_COMPOSER_PLACEHOLDERS[hash(day) % HOME_COMPOSER_PLACEHOLDERS.length]!

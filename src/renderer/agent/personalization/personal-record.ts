@@ -2,7 +2,7 @@ import { Mutex } from 'async-mutex'
 import { deepEqual } from '#shared/snapshot/deep-equal'
 
 export interface PersonalRecordState<Value> {
-  /** The value as the user sees it, with edits that aren't saved yet. */
+  /** What the agent knows about the user, with edits that aren't saved yet. */
   value: Value
   loadState: 'idle' | 'loading' | 'loaded' | 'error'
   saveState: 'idle' | 'dirty' | 'saving' | 'saved' | 'error'

@@ -76,7 +76,7 @@ export class Personalization {
     return () => void this.#failureListeners.delete(listener)
   }
 
-  /** Shows the data of an account. `null` means that the user is signed out. */
+  /** Loads the style profile and the memory of an account. `null` means that the user is signed out. */
   open = (account: string | null): void => {
     if (account !== this.#account) {
       // Discards the previous user's unsaved edits, which must not be saved for the next one.

@@ -2,7 +2,7 @@ import type { PersonalizationState } from './personalization'
 
 interface SyncStatus {
   tone: 'muted' | 'error' | 'ok'
-  /** Translation key of the status line. */
+  /** Translation key of the line about loading and saving. */
   text: string
 }
 

@@ -8,7 +8,7 @@ import type { PersonalRequest } from './personal-record'
 import { Personalization, type PersonalizationState } from './personalization'
 
 interface PersonalizationOptions {
-  /** Whether a toast tells the user that loading has failed: not on pages that also work without the data. */
+  /** Whether a toast reports that the style profile or memory failed to load. Some pages don't need them. */
   notifyLoadErrors: boolean
 }
 
@@ -48,7 +48,7 @@ export function usePersonalization({ notifyLoadErrors }: PersonalizationOptions)
   }
 }
 
-/** True when the data can't be edited. While it is loading, it can. */
+/** True when the style profile or the memory can't be edited. While it is loading, it can. */
 function isOutOfReach(loadState: PersonalizationState['loadState']): boolean {
   return loadState === 'error' || loadState === 'unauthenticated'
 }

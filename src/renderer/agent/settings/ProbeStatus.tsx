@@ -4,7 +4,7 @@ import { useI18n } from '../../base/i18n'
 import type { ProbeState } from './model-settings'
 import { PROBE_FAILURE_MESSAGES, probeSuccess } from './probe-texts'
 
-/** The result of a connection test. */
+/** The result of a test of the language model or the web search. */
 export function ProbeStatus({
   state,
 }: {

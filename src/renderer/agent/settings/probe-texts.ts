@@ -25,7 +25,7 @@ export const PROBE_FAILURE_MESSAGES: Record<AgentProbeFailureReason, string> = {
 }
 
 interface ProbeSuccess {
-  /** Translation key; `{{ms}}` stands for the duration of the test. `warning` is a translation key, too. */
+  /** Translation key for a successful test, whose duration replaces `{{ms}}`. `warning` is a key, too. */
   message: string
   warning?: string
 }

@@ -21,10 +21,10 @@ import type { AgentToolName, WorkspaceToolName } from '#shared/agent/tool-names'
 
 interface ToolStep {
   icon: LucideIcon
-  /** Translation key for a step that is running or has failed. `done` is the one for a successful step. */
+  /** Translation key of the text for a running or failed step. `done` is the one for a successful step. */
   doing: string
   done: string
-  /** Members of the tool's input or output, such as `title`. The first one present follows the text. */
+  /** Members of the tool's input or output, such as `title`. The first one with a value follows the text. */
   about?: readonly string[]
 }
 

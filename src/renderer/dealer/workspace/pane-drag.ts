@@ -11,7 +11,7 @@ interface PaneDragOptions {
   pane: Pick<DealerPaneState, 'sourceId' | 'frameBounds'>
   /** The part of the window that panes can't leave. `null` until it is known. */
   area: Rectangle | null
-  /** Number of moves sent for each site in all drags: by it, the helper process can ignore late ones. */
+  /** Counts the moves sent for each site, so that the helper process can ignore those that arrive late. */
   sentMoves: Map<DealerSourceId, number>
   /** The element of the pane. It is moved at once, without waiting for the helper process. */
   frame: HTMLElement

@@ -21,7 +21,7 @@ export function PolishContextSection() {
   const [reply, setReply] = useState<PolishContextDebugBackendResult | null>(null)
   return (
     <>
-      {/* Reading a new context removes the old response of the back end, which was for the previous one. */}
+      {/* Reading a new context for polishing removes the back end's response to the previous context. */}
       <LocalProbe context={context} onStart={() => setReply(null)} onContext={setContext} />
       <BackendProbe context={context} reply={reply} onReply={setReply} />
     </>

@@ -20,7 +20,7 @@ export function LinkEditorRow({ editor, onClose }: { editor: Editor; onClose: ()
     return () => void CSS.highlights.delete('note-link')
   }, [editor])
 
-  // Waits until the menu has been positioned: the page would scroll to where the field was created.
+  // Focuses the address field once the menu is in place. Before that, the page would scroll to the field.
   useEffect(() => {
     const frame = requestAnimationFrame(() => {
       field.current?.focus()

@@ -49,7 +49,7 @@ export interface SelectionHandlers {
 
 interface NoteBubbleMenuProps extends SelectionHandlers {
   editor: Editor
-  /** Element around the editor and everything that belongs to it. */
+  /** Element around the editor. While the pointer is pressed in it, the menu is hidden. */
   shell: RefObject<HTMLElement | null>
   isHidden: boolean
 }
@@ -243,7 +243,7 @@ function keepAbove(menu: HTMLElement, place: VirtualElement): () => void {
       placement: 'top',
       middleware: [inline(), offset(8), flip({ padding: EDGE }), shift({ padding: EDGE, crossAxis: true })],
     })
-    // With `translate`, menus inside this one would be positioned relative to it instead of the window.
+    // Sets `left` and `top`: with `translate`, menus inside this one would be positioned relative to it.
     Object.assign(menu.style, { left: `${Math.round(x)}px`, top: `${Math.round(y)}px` })
     menu.dataset.placed = ''
   })

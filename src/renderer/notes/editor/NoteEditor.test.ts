@@ -259,7 +259,7 @@ test('a file that arrives after its note was closed is removed with a message, a
   await page.call('endSlowUpload')
   await expect.poll(() => page.call('uploads')).toMatchObject({ removedFiles: [expect.any(String)] })
   await expect.poll(() => page.call('messages')).toContain('The attachment could not be added')
-  // The next test waits for the same message.
+  // Closes the message, since the next test waits for the same one.
   await page.click('.toasts button')
   await expect.poll(() => page.call('messages')).toBe('')
   await paste({}, ['photo.png'])

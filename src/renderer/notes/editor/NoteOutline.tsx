@@ -51,7 +51,7 @@ function Outline({ editor, scrollContainer }: { editor: Editor; scrollContainer:
     if (!currentTarget.contains(relatedTarget) && !currentTarget.matches(':hover')) setOpen(false)
   }
   const goTo = (index: number) => {
-    // Reads the position only now, since typing above the heading moves it.
+    // Reads the heading's position only when the user goes there, since typing above the heading moves it.
     const { pos } = readHeadings(editor.state.doc)[index]!
     editor
       .chain()

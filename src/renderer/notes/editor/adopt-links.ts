@@ -13,7 +13,7 @@ export interface AdoptedText {
  * links. `null` when the text links to no such files.
  */
 export function adoptLinks(note: CopyingNote, markdown: string): Promise<AdoptedText> | null {
-  // Most texts have no such links, and searching a long one for links takes a while.
+  // Skips texts without an attachment's address, since searching a long text for links takes a while.
   if (!markdown.includes(ATTACHMENT_SCHEME)) return null
   const files = listLinkTargets(markdown).flatMap(address => {
     const source = parseAttachmentUrl(address)

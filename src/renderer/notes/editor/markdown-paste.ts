@@ -58,7 +58,7 @@ export const markdownPaste = Extension.create({
             }
             if (markup || !looksLikeMarkdown(text)) return false
             const html = readPastedMarkdown(text)
-            // A few words join the current line, and items the current list. Other blocks stay apart.
+            // A lone pasted paragraph joins the current line, and items may join the list. Others don't.
             if (unwrapSingleParagraph(html) !== html || beginsItem($from, html)) return view.pasteHTML(html)
             return editor.commands.insertContentAt(placeForBlocks(state), html)
           },

@@ -44,7 +44,7 @@ export function openEditor({ sessionId, content, draft }: NoteToOpen, page: Edit
     editorProps: { attributes: () => ({ 'aria-label': page.t('笔记内容'), 'aria-multiline': 'true' }) },
     // Turns off an extension that would search each change for deleted parts, which nothing uses.
     enableCoreExtensions: { delete: false },
-    // `markdownPaste` finds pasted bold text. The packages would also take "__" and "*" out of names.
+    // Turns off the packages' rules for pasted bold text and the like: they take "__" and "*" out of names.
     enablePasteRules: ['link'],
   })
   return { editor, sync: new ContentSync(editor, content), page }

@@ -25,7 +25,7 @@ export function looksLikeCode(text: string): boolean {
     else if (!INDENTED.test(line)) isInList = false
     else if (!isInList) {
       indentedCount++
-      // Indented lines below an empty one may be a piece of code within another text.
+      // Indented lines below empty ones don't make a text code: they may be a piece of code within it.
       hasStep ||= index === 0 || /^\S/.test(lines[index - 1]!)
     }
   })

@@ -5,7 +5,7 @@ import { storeEmbeddedPictures } from '../embedded-pictures'
 import { insertAttachment } from './insert-attachment'
 import { uploadNoteFile } from './upload-file'
 
-/** What the functions that add files to the text of a note need. */
+/** The note to which the functions below add files, with its editor. */
 export interface Uploads {
   api: PageApi
   editor: Editor

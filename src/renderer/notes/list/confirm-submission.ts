@@ -38,8 +38,8 @@ async function carryOut(action: NoteConfirmAction, submission: ConfirmSubmission
     case 'delete_note':
       return deleteNote(action.entry.sessionId)
     case 'delete_selected':
-      // Deletes them all at the same time. One after the other, thousands would take minutes, since after
-      // each deletion the whole list is sent, searched and rendered again.
+      // Deletes all selected notes at the same time. One after the other, thousands would take minutes, since
+      // after each deletion the whole list is sent, searched and rendered again.
       await Promise.all(action.ids.map(deleteNote))
       store.send({ type: 'selection.clear' })
       return

@@ -4,7 +4,7 @@ import type { NoteListRecord } from './list-index'
 const DAY_MS = 86_400_000
 
 export interface NoteGroup {
-  /** Translation key of the heading; `null` when the list needs none. */
+  /** Translation key of the group's heading; `null` when the list needs no headings. */
   label: string | null
   records: NoteListRecord[]
 }

@@ -45,7 +45,7 @@ export function useNoteList(state: NotesPageState, notes: NoteEntry[]): NoteList
     return hasHeadings ? groupNotesByRecency(records, today) : [{ label: null, records }]
   }, [found, visibleCount, sortMode, view, today])
   const isArriving = useMemo(() => {
-    // In the trash, missing matches don't count as still to come: the search also finds notes outside it.
+    // In the trash, found notes that are missing aren't waited for: the search also finds notes outside it.
     if (found.length > 0 || view === 'trash') return false
     const arrived = new Set(notes.map(({ sessionId }) => sessionId))
     return [...(search.matchSessionIds ?? [])].some(id => !arrived.has(id))

@@ -83,7 +83,7 @@ function linesOf(note: Node): { line: Node; start: number }[] {
   return lines
 }
 
-/** Puts the cursor at the end of the first line, as in formatted text: a heading starts with a "#". */
+/** Puts the cursor at the end of the first line: at the start, text would go before the "#" of a heading. */
 function beginInSource(field: HTMLTextAreaElement): void {
   const end = field.value.search(/$/m)
   field.setSelectionRange(end, end)

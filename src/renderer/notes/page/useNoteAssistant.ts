@@ -56,7 +56,7 @@ export function useNoteAssistant({ sessionId, editor, correction, save }: NoteAs
   return {
     organize() {
       if (!editor) return
-      // Sends Markdown, like the answer: headings, links and tables would be lost in plain text.
+      // Sends the note to AI as Markdown: in plain text, headings, links and tables would be lost.
       const markdown = noteHtmlToMarkdown(stripAttachmentMarkup(textOf(editor)), { assetMode: 'keep' })
       correction.start(markdown, 'structure')
     },

@@ -8,7 +8,7 @@ interface NotePageKeys {
   /** While AI is at work, the keys do nothing: they could discard its result by mistake. */
   isAiAtWork: boolean
   onEscape: () => void
-  /** `undefined` when the mode can't be switched, as in the trash. */
+  /** Switches between formatted text and Markdown. `undefined` when that isn't possible, as in the trash. */
   onToggleSource?: () => void
 }
 

@@ -18,7 +18,7 @@ export type NoteSaveStatus = 'saved' | 'dirty' | 'saving'
 export type SaveResolution = { ok: true; html: string } | { ok: false; reason: UnreadableReason }
 export type UnreadableReason = 'parse-error' | 'empty-collapse'
 
-/** Problems that the user is told about, in addition to the status. */
+/** Problems with saving that the user is told about, in addition to the status. */
 export type NoteSaveProblem =
   /** The first attempt to save has failed, and is retried. */
   | 'retrying'
@@ -38,7 +38,7 @@ type WhenIdle = (run: () => void) => void
 interface Waiter {
   resolve: () => void
   reject: (error: unknown) => void
-  /** Whether this waiter is rejected at the first failure, not only after the last quick retry. */
+  /** Whether `reject` is called at the first failed attempt to save, not after the last quick retry. */
   failsFast: boolean
 }
 
