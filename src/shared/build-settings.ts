@@ -16,7 +16,7 @@ const defaults = {
    * Without a key the application only tells the user that there is a newer version.
    */
   updateKey: '',
-  /** Speech models that can be downloaded, and below the URL that comes before their file names. */
+  /** Speech models that can be downloaded. Their URLs begin with `speechModelAddress`. */
   speechModels: PUBLISHED_MODELS,
   speechModelAddress: 'https://github.com/k2-fsa/sherpa-onnx/releases/download/asr-models/',
   /** Origin of the page with the reCAPTCHA check. That needs HTTPS, which a local back end doesn't offer. */

@@ -11,7 +11,7 @@ export interface ImportDrawer {
   /** "over" while the user drags a file over the import drawer. */
   drag: 'idle' | 'over'
   fileImport: 'idle' | 'reading'
-  /** Increased whenever the text field should get the focus. */
+  /** Increased whenever the text field of the import drawer should get the focus. */
   focusSeq: number
 }
 

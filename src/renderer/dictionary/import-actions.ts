@@ -51,7 +51,7 @@ export function importActions({ api, draft, store, toast, t }: DictionaryCollabo
   return {
     importText,
 
-    /** Checks the size and the text of the file, but not its name and type. */
+    /** Imports the terms of a dropped file. Checks its size and its text, but not its name and type. */
     async importDroppedFile(file: Pick<File, 'size' | 'arrayBuffer'>): Promise<void> {
       try {
         if (file.size > MAX_DICTIONARY_FILE_BYTES) throw new Error('file-too-large')

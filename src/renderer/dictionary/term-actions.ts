@@ -77,7 +77,7 @@ export function termActions({ draft, store, toast, t }: Omit<DictionaryCollabora
 
     toggle: (key: string, enabled: boolean): void => changeTerm(key, { enabled }),
 
-    /** Saves an edited term on Enter and when its field loses focus. Only the first call finds the edit. */
+    /** Saves an edited term. Enter and the loss of focus may both call this: the second call does nothing. */
     saveEdit(key: string): void {
       const { rowEdit } = store.read()
       if (rowEdit?.key !== key) return

@@ -37,7 +37,7 @@ export function filterPhrases(
 export interface PhraseCounts {
   all: number
   pinned: number
-  /** Phrases without a group, including those whose group no longer exists. */
+  /** Number of phrases without a group, including those whose group no longer exists. */
   ungrouped: number
   ofGroup: ReadonlyMap<PhraseGroup['id'], number>
 }

@@ -138,7 +138,7 @@ export function usePhrasesActions(store: PhrasesPageStore) {
           'dialog',
           async () => {
             const answer = await api.phrasesBatchCreate(batch)
-            // When the limit allows none of the typed lines, throws to keep the editor open with them.
+            // Throws if there are already as many phrases as allowed: the editor stays open with the text.
             if (answer.added === 0 && answer.skippedLimit > 0) throw new Error('phrases_limit_reached')
             return answer
           },

@@ -32,7 +32,7 @@ import './TodoDetailPane.css'
 interface TodoDetailPaneProps {
   /** The to-do whose details are shown, in the latest copy that the page has. */
   todo: LocalTodo
-  /** Closes the pane. Returns false if it was closed meanwhile, or opened again: then it stays open. */
+  /** Closes the pane, unless it was closed or reopened while a command was running: returns false then. */
   close: () => boolean
   /** Runs a command, such as the deletion of the to-do. Resolves to true when it succeeded. */
   run: (command: HelpDoCommand) => Promise<boolean>

@@ -51,7 +51,7 @@ test.each([
 test('an edit that restores the original value does not count', () => {
   const store = edit(title('Visit Ada'), title('Call Ada'))
   expect(store.read().draft.phase).toBe('clean')
-  // An edit doesn't count either when the to-do has meanwhile got the same title elsewhere.
+  // Typing a title that the to-do has meanwhile got elsewhere leaves no unsaved change, either.
   store.send(title('Visit Ada'))
   store.send({ type: 'received', todo: changed({ title: 'Write to Ada' }) })
   store.send(title('Write to Ada'))

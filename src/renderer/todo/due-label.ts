@@ -17,7 +17,7 @@ export function todoDueLabel(
   if (Number.isNaN(due)) return { kind: 'none' }
   const isOverdue = state === 'open' && due < now
   const write = (options: Intl.DateTimeFormatOptions) => new Date(due).toLocaleString(locale, options)
-  // Rounded, because days are 23 or 25 hours long when the clocks change.
+  // Rounds the number of days, because days are 23 or 25 hours long when the clocks change.
   const daysAhead = Math.round((startOfDay(due) - startOfDay(now)) / DAY_MS)
   if (daysAhead === 0) {
     const label = formatTimeOfDay(due)

@@ -168,7 +168,7 @@ export type TodoSyncBadge =
   | { phase: 'conflict' | 'pending'; count: number }
   | { phase: 'offline'; pending: number }
 
-/** Returns the state that the badge shows: the one that matters most to the user. */
+/** Returns the state of the synchronisation for its badge: the one that matters most to the user. */
 export function helpDoSyncBadge(page: TodoPageData, refresh: HelpDoPageState['refresh']): TodoSyncBadge {
   if (refresh === 'refreshing' || page.phase === 'loading') return { phase: 'syncing' }
   const { data } = page

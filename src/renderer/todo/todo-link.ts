@@ -11,8 +11,9 @@ export class TodoLink {
   readonly #email: string
   readonly #store: HelpDoPageStore
   /**
-   * A new object each time the page is shown, `null` while it is hidden. `reads` counts how often the to-dos
-   * were read, so that only the answer to the latest read is used.
+   * A new object each time the page is shown, so that answers to requests from an earlier time can be
+   * ignored; `null` while the page is hidden. `reads` counts how often the to-dos were read, so that only the
+   * answer to the latest read is used.
    */
   #attachment: { reads: number } | null = null
 

@@ -25,7 +25,7 @@ export const capsuleStateSchema = z.object({
 export type CapsuleState = z.infer<typeof capsuleStateSchema>
 export type CapsuleTargetStatus = CapsuleState['targetStatus']
 
-// Notes dragged out of the capsule.
+// Types for notes that the user drags out of the capsule.
 
 export const dragIntentSchema = z.enum(['content', 'file-bundle'])
 export type DragIntent = z.infer<typeof dragIntentSchema>

@@ -7,7 +7,7 @@ export interface CapsuleDragRequest {
   noteId: string
   /** Content of the dragged note; `null` when the note no longer exists. */
   preparedPayload: NativeDragPayload | null
-  /** Position of the note in the page. */
+  /** Where the page shows the dragged note: the picture that follows the pointer is taken there. */
   place?: Rectangle
 }
 

@@ -17,7 +17,7 @@ export interface NoteVoiceEditRequest {
 }
 
 export interface SessionRequests {
-  /** `held` is the revision of the snapshot that the page has: where possible, the answer builds on it. */
+  /** With `held`, the revision of its snapshot, a page gets lists as changes to that snapshot if possible. */
   getSnapshot(held?: number): SnapshotMessage<AppSnapshot>
   getCapsuleSnapshot(held?: number): SnapshotMessage<CapsuleWindowSnapshot>
   /**

@@ -22,7 +22,7 @@ export function termOfLegacyText(text: string): string {
     .trim()
 }
 
-/** Terms with the same key are the same dictionary entry. */
+/** Returns the key that identifies a term in the dictionary. It is the same in upper and lower case. */
 export function dictionaryTermKey(term: string): string {
   return term.trim().toLocaleLowerCase()
 }

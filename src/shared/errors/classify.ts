@@ -146,7 +146,7 @@ export function classifyWsClose(close: WsClose, t: Translate): ClassifiedError {
   return classifyError({ ...byCloseCode, category, details }, t)
 }
 
-// Error codes come from the JSON of other programs, so they may be something else than their type says.
+// Trims a text. Returns "" for other values, which may come from the JSON of other programs.
 function trimmedText(value: unknown): string {
   return typeof value === 'string' ? value.trim() : ''
 }

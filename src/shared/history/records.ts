@@ -11,7 +11,7 @@ export const historyEntrySchema = z.object({
   state: sessionStateSchema,
   rawText: z.string(),
   finalText: z.string(),
-  /** The plain text, as it was meant for another application. Missing once the user has changed the text. */
+  /** The text before its conversion to HTML. Missing if it wasn't converted, or has been changed since. */
   deliveredText: z.string().optional(),
   corrected: z.boolean().default(false),
   model: z.string(),
@@ -30,7 +30,7 @@ export type HistoryEntry = z.infer<typeof historyEntrySchema>
 export interface RecordingStorageInfo {
   totalBytes: number
   fileCount: number
-  /** Recordings that belong to no history entry and no note. */
+  /** Number of recordings that belong to no history entry and no note. */
   orphanCount: number
   orphanBytes: number
   /** Size of the disk that holds the recordings, in bytes; 0 when unknown. */

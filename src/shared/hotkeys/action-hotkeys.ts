@@ -28,7 +28,7 @@ export interface HotkeySettings {
 type AcceleratorOwner = 'dictation' | 'capsule' | ActionHotkeySlot
 
 export interface ActionHotkeyConflict {
-  /** The action that loses its key. */
+  /** The action that loses its hotkey to `conflictingWith`. */
   slot: ActionHotkeySlot
   conflictingWith: AcceleratorOwner
   attemptedKey: string

@@ -65,7 +65,10 @@ export interface PageEvents {
   openNote: string
   capsuleWillHide: undefined
   playRecordingSound: { kind: 'start' | 'end'; requestId: string }
-  /** Either a key combination (`accelerator`), or a single `key` that was pressed or released (`phase`). */
+  /**
+   * What the user presses to choose a new hotkey: a key combination (`accelerator`), or a single `key` that
+   * was pressed or released (`phase`).
+   */
   hotkeyRecorded: { accelerator?: string; key?: string; phase?: string }
 
   correctTextPartial: { text: string }

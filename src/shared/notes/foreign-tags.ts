@@ -60,7 +60,7 @@ export function protectNonMarkup(
       (isElement(element) && begun.has(element) && ended.has(element))
     return isMarkup && end ? tag : hide(tag, place)
   })
-  // `hide` looks up the place in `text`. Places in `hidden` are the same, since replacements keep the length.
+  // Positions in `hidden` hold for `text` as well, where `hide` looks for backslashes: both are equally long.
   return showsAll ? hidden.replace(COMMENT_START, hide) : hidden
 }
 

@@ -14,8 +14,9 @@ type Side = 'beforebegin' | 'afterend'
 const FARTHEST_NEIGHBOUR = 3
 
 /**
- * Returns the place next to the nearest neighbour of the element that still exists in `lines`. If several
- * lines are equal, the first one is used. `null` when no near neighbour is left.
+ * Finds the place in the new text, whose elements are `lines`, for an element of the old text: next to its
+ * nearest old neighbour that still exists. If several lines are equal, the first one is used. `null` when no
+ * near neighbour is left.
  */
 export function findFormerPlace(
   element: NoteElement,
@@ -39,7 +40,7 @@ export const identityOf = (element: NoteElement) =>
 /** Lines less alike than this don't count as the same line: unrelated lines are rarely more alike. */
 const LEAST_LIKENESS = 0.35
 
-/** Finds the same line in the new text, or else the line that has most words in common with it. */
+/** Finds a line of the old text, or one with similar words, among the lines of the new text. */
 function findLine(old: NoteElement, lines: NoteElement[]): NoteElement | undefined {
   const identity = identityOf(old)
   if (identity) return lines.find(line => identityOf(line) === identity)

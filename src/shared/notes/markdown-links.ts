@@ -12,12 +12,12 @@ export const MARKDOWN_LINK_PATTERN =
 
 /**
  * Matches link definitions such as `[label]: target`, to which links elsewhere in the text refer, but no
- * footnotes. Its groups are the same as above.
+ * footnotes. Its groups are those of `MARKDOWN_LINK_PATTERN`.
  */
 const LINK_DEFINITION_PATTERN =
   /^( {0,3}\[(?!\^)(?:\\.|[^[\]\\]){1,1000}\]:)([ \t]*)(?:<([^>\n]*)>|(\S+))(.*)$/gm
 
-/** Matches HTML images, which many Markdown documents use. Its groups are the same as above. */
+/** Matches HTML images, which many Markdown documents use, with the groups of `MARKDOWN_LINK_PATTERN`. */
 const IMAGE_TAG_PATTERN = /(<img\s(?:[^>]{0,1000}\s)?src=["'])()()([^"'>]+)(["'])/gi
 
 const PATTERNS = [MARKDOWN_LINK_PATTERN, LINK_DEFINITION_PATTERN, IMAGE_TAG_PATTERN]

@@ -123,7 +123,7 @@ function takeCheckbox(text: Token, task: Token | null | undefined): void {
   if (!checkbox || !task) return
   if (checkbox.content.includes('checked')) task.attrSet('data-checked', 'true')
   text.children = text.children!.filter(child => child !== checkbox)
-  // Ideographic spaces stay, since they indent Chinese text.
+  // Removes the blanks behind the checkbox, but not ideographic spaces: they indent Chinese text.
   const withoutBlanks = (content: string) => content.replace(/^[ \t]+/, '')
   text.content = withoutBlanks(text.content)
   const [first] = text.children

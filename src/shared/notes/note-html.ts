@@ -57,7 +57,8 @@ function unmaskedAddress(address: string): string {
   return unmasked
 }
 
-// Browsers ignore tabs and line breaks in an address, and control characters and blanks at both ends.
+// Changes an address as browsers do: removes tabs and line breaks, and control characters and blanks at both
+// ends, and replaces backslashes with slashes.
 function asBrowsersRead(address: string): string {
   return address
     .replace(/[\t\n\r]/g, '')

@@ -30,7 +30,7 @@ interface NumberedList {
   tokens: Token[]
 }
 
-/** Returns the tokens of all lists, with their items, that would lose their numbers as lists. */
+/** Returns the tokens of lists that are really lines of text with numbers of their own, such as dates. */
 function findUnintendedLists(tokens: Token[], isEdited: boolean): Set<Token> {
   const open: NumberedList[] = []
   const found = new Set<Token>()

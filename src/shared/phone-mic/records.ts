@@ -42,7 +42,7 @@ export type PhoneMicStore = z.infer<typeof phoneMicStoreSchema>
 export const phoneMicConfigReplySchema = z.object({
   listening: z.boolean(),
   port: z.int().nullable().default(null),
-  /** Fingerprint of the listener's certificate. */
+  /** Fingerprint of the certificate that the runtime program presents to phones. */
   fingerprint: z.string().nullable().default(null),
   addresses: z.array(z.string()).default([]),
   error: z.string().nullable().optional(),

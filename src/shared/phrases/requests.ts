@@ -34,8 +34,7 @@ export const phraseReorderRequestSchema = z.object({
 })
 export type PhraseReorderRequest = z.infer<typeof phraseReorderRequestSchema>
 
-// Ids of phrases and groups in the following requests. They are checked less strictly than the ones above,
-// only for their length.
+// Ids of phrases and groups in requests such as deletions and moves. Only their length is checked.
 const looseIdSchema = z.string().min(1).max(64)
 export const phraseIdArgumentSchema = looseIdSchema
 export const phraseIdsArgumentSchema = z.array(looseIdSchema)

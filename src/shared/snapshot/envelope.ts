@@ -172,9 +172,9 @@ function sharedEnds(first: unknown[], second: unknown[]) {
 }
 
 /**
- * `places` holds the old index of each item, and for new items one behind all old ones. Returns the index of
- * the last item whose successor has a lower one: all items after it are in their old order. -1 when the whole
- * list is.
+ * Returns the index of the last item that stood behind its successor in the old list: all items after it are
+ * in their old order. -1 when there is none. `places` holds the old index of each item. New items count as if
+ * they had stood behind all old ones.
  */
 const lastMoved = (places: number[]) =>
   places.findLastIndex((place, index) => index + 1 < places.length && place > places[index + 1]!)

@@ -2,7 +2,7 @@ import { SnapshotEnvelopeDecoder, type SnapshotMessage } from './decoder'
 import type { Snapshot, SnapshotListName } from './envelope'
 
 export interface SnapshotSource<S extends Snapshot> {
-  /** Requests a snapshot as changes to revision `held`, or without `held` one that builds on no other. */
+  /** Requests the newest snapshot. With `held`, the answer may contain only the changes to that revision. */
   readBaseline(held?: number): Promise<SnapshotMessage<S>>
   /** Requests the next message, which builds on the last one and brings more items of long lists. */
   requestNext(held: number): Promise<SnapshotMessage<S>>
@@ -84,7 +84,7 @@ export class SnapshotEnvelopeReceiver<S extends Snapshot> {
   private async recover(): Promise<void> {
     const held = this.decoder.revision
     const isUsable = this.accept(await this.readBaseline())
-    // Another message may have brought a newer snapshot meanwhile. Then try the waiting messages on that one.
+    // If another message has brought a newer snapshot meanwhile, `receive` tries again instead of failing.
     if (!isUsable && this.decoder.revision === held) throw new Error('Snapshot baseline unavailable')
   }
 
@@ -95,7 +95,7 @@ export class SnapshotEnvelopeReceiver<S extends Snapshot> {
         for (const tell of this.listeners) tell()
       }
     } catch {
-      // The missing list items are requested again after the next message, which names the incomplete lists.
+      // After a failed request, the next message makes the page request the missing list items again.
     } finally {
       this.completion = undefined
     }

@@ -1,6 +1,6 @@
 import { z } from 'zod'
 
-/** The longest period of a query, which is also the default. */
+/** Greatest number of days for which statistics can be requested, which is also the default. */
 export const MAX_STATS_DAYS = 366
 
 const MAX_TIME_ZONE_CHARS = 64

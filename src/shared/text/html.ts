@@ -59,7 +59,7 @@ export function decodeCharacterReferences(text: string): string {
   )
 }
 
-/** Matches blanks, and the first half of each character that consists of two UTF-16 units. */
+/** Matches what isn't counted: blanks, and the first half of each character that has two UTF-16 units. */
 const UNCOUNTED_UNITS = /\s|[\ud800-\udbff](?=[\udc00-\udfff])/g
 
 export function countNonSpaceChars(text: string): number {

@@ -30,7 +30,7 @@ export function CredentialsStep({ state, send, requests, emailRef, passwordRef }
   const changeStep = (step: string) => {
     if (step !== state.step) send({ type: 'change-step', step: step === 'login' ? 'login' : 'register' })
   }
-  // A tab reacts to the click, not to mouse down: that would take the focus from the new step's field.
+  // On mouse down, a tab would take the focus from the new step's field, so it changes the step on the click.
   const tab = (step: string, label: string) => (
     <Tabs.Trigger
       value={step}

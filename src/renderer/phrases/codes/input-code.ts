@@ -5,7 +5,7 @@ import { pinyin } from 'pinyin-pro'
 const INPUT_CODE_LENGTH = 3
 const INPUT_CODE_SCAN_CHARS = 32
 
-/** Pinyin of words whose characters have several readings, whatever characters stand beside them. */
+/** Pinyin of words whose characters have several readings, used in place of the pinyin package's own. */
 const POLYPHONIC_WORD_PINYIN = new Map(
   Object.entries({
     银行: ['yin', 'hang'],

@@ -8,7 +8,7 @@ export const account: Record<string, string> = {
   请检查输入格式是否正确: 'Check what you have entered.',
   移除设备失败: 'The device could not be removed.',
 
-  // The sign-in screen.
+  // Texts of the sign-in screen.
   '欢迎使用 Nuvra': 'Welcome to Nuvra',
   切换语言: 'Change language',
   登录: 'Sign in',
@@ -82,7 +82,7 @@ export const account: Record<string, string> = {
   带到新账号: 'Take them along',
   删除它们: 'Delete them',
 
-  // The account tab of the settings, and messages about the local service that keeps the accounts.
+  // Texts of the account tab in the settings, and messages about the local service that keeps the accounts.
   个人资料: 'Profile',
   设置昵称: 'Set a nickname',
   昵称: 'Nickname',

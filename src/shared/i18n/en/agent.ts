@@ -11,7 +11,7 @@ export const agent: Record<string, string> = {
   '登录后才能使用 Agent': 'Sign in to use the agent',
   'Agent 暂不可用，原文已保存到历史': 'The agent isn’t available. Your words are in the history.',
 
-  // Conversations with the agent.
+  // Texts of conversations with the agent.
   '登录后使用 Nuvra Agent': 'Sign in to use Nuvra Agent',
   '新的一页。说事。': 'A fresh page. What do you need?',
   '接着说…': 'Go on…',
@@ -26,15 +26,15 @@ export const agent: Record<string, string> = {
   执行失败: 'Failed',
   未获允许: 'Not allowed',
 
-  // Questions that the agent asks the user.
+  // Texts for questions that the agent asks the user.
   '需要你的回答。': 'needs your answer.',
   'Nuvra Agent 需要你的回答。': 'Nuvra Agent needs your answer.',
   需要你回答: 'Your answer is needed',
   输入你的回答: 'Type your answer',
   提交回答: 'Send answer',
 
-  // Steps of the agent, running and finished. The interface adds what a step is about, such as a note's
-  // title.
+  // Names of the agent's steps, running and finished. The interface adds what a step is about, such as a
+  // note's title.
   浏览笔记: 'Looking through your notes',
   已浏览笔记: 'Looked through your notes',
   读取笔记: 'Reading the note',
@@ -84,7 +84,7 @@ export const agent: Record<string, string> = {
   运行: 'Running',
   已运行: 'Ran',
 
-  // Errors, and turns that ended early.
+  // Messages about errors of the agent, and about answers that ended early.
   '回答太长，到这里中断了。说“继续”就会接着写。':
     'The answer was too long and breaks off here. Say “go on” for the rest.',
   '步骤太多，先停在这里。说“继续”就会接着做。':
@@ -151,7 +151,7 @@ export const agent: Record<string, string> = {
   取消重命名: 'Cancel renaming',
   '删除后不可恢复，确定删除这个对话吗？': 'Delete this chat? This can’t be undone.',
 
-  // The settings of the agent's model and web search.
+  // Texts of the settings for the agent's model and web search.
   '启用 Nuvra Agent': 'Use Nuvra Agent',
   模型来源: 'Model',
   'Nuvra 云端': 'Nuvra Cloud',
@@ -178,7 +178,7 @@ export const agent: Record<string, string> = {
   '在 {{site}} 申请；未填写时搜索仍走 Nuvra 后端。': 'Get one at {{site}}. Until then, Nuvra searches.',
   测试: 'Test',
 
-  // Results of testing the connection to a model or search service.
+  // Messages after a test of the connection to a model or search service.
   '连接成功 · {{ms}} ms · 支持工具调用': 'Connected · {{ms}} ms · Supports tools',
   '连接成功 · {{ms}} ms': 'Connected · {{ms}} ms',
   '搜索可用 · {{ms}} ms': 'Search works · {{ms}} ms',
@@ -239,7 +239,7 @@ export const agent: Record<string, string> = {
   开: 'on',
   关: 'off',
 
-  // The settings for what the agent knows about the user.
+  // Texts of the settings for what the agent knows about the user.
   个性化: 'Personalization',
   '正在同步...': 'Syncing…',
   登录后可同步个性化档案: 'Sign in to sync personalization.',
@@ -268,7 +268,7 @@ export const agent: Record<string, string> = {
   '例如：我喜欢简洁要点、用比喻、住在北京。':
     'For example: I like short lists and comparisons, and live in Beijing.',
 
-  // The agent's home page, and the state of a dictation there.
+  // Texts of the agent's home page, and of the state of a dictation there.
   历史对话: 'Chats',
   '想到什么直接扔过来。': 'Whatever comes to mind.',
   '任务、灵感、吐槽，都收。': 'Tasks, ideas, complaints: all welcome.',

@@ -9,7 +9,7 @@ export const phoneMic: Record<string, string> = {
   '移除后可在 iPhone 上重新授权。': 'You can allow it again on your iPhone.',
   '移除后需要重新扫码配对。': 'To use it again, you will have to scan a new code.',
 
-  // The phone tab of the settings.
+  // Texts of the phone tab in the settings.
   '用 iPhone 当这台电脑的麦克风': 'Use your iPhone as this computer’s microphone',
   'iPhone 版目前在 TestFlight 内测。': 'The iPhone app is in beta on TestFlight.',
   '获取 iPhone 版': 'Get the iPhone app',

@@ -62,7 +62,7 @@ export const speech: Record<string, string> = {
   没有找到已安装的应用: 'No installed apps found',
   '读取应用列表失败，请稍后重试。': 'The apps can’t be listed. Please try again later.',
 
-  // The state of a language's speech model.
+  // Texts about the speech model of a language.
   '这台电脑听得懂：{{language}}': 'This computer understands {{language}}.',
   '听懂它需要语音模型：{{language}}': 'This computer needs a speech model to understand {{language}}.',
   '正在下载语音模型：{{language}}。现在就可以说话，文字随后就到。':
