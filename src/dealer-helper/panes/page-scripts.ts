@@ -56,7 +56,7 @@ function injectGoogleSubmit(page: WebPage): void {
       if (!(input?.value || input?.textContent)?.trim()) return false
       const form = find('form[action="/search"]', 'form', '[role="search"]')
       if (form instanceof HTMLFormElement) {
-        // A form with a field named "submit" hides its own submit method behind that field.
+        // Take the submit method from the prototype: a field named "submit" would hide the form's own one.
         HTMLFormElement.prototype.submit.call(form)
         return true
       }
@@ -144,7 +144,7 @@ const TOOLS = `
   const fill = (input, text) => {
     input.focus()
     if (input instanceof HTMLTextAreaElement) {
-      // Frameworks that watch the field don't notice a plain assignment to its value.
+      // Call the prototype's setter: frameworks that watch the field don't notice a plain assignment.
       Object.getOwnPropertyDescriptor(HTMLTextAreaElement.prototype, 'value').set.call(input, text)
       input.dispatchEvent(new Event('input', { bubbles: true }))
       input.dispatchEvent(new Event('change', { bubbles: true }))
