@@ -9,7 +9,7 @@ import { ScreenWatcher } from './screen-watcher'
 const ROUNDS = 9
 const KEY = 'CommandOrControl+Shift+Space'
 const WAV_HEADER_BYTES = 44
-/** A recording of this length is enough to find its place in the noise that the benchmark has played. */
+/** The application's recording is long enough at this size to find its place in the benchmark's noise. */
 const RECORDED_BYTES = 8_000
 
 /** Areas of the screen: the middle of the HUD, and the first line of the editor without its cursor. */

@@ -6,8 +6,8 @@ import { launchBareBrowser } from './bare-browser'
 import type { Measurement } from './measurement'
 
 /**
- * Time until the work that follows a start is done. Last of all, Chromium stops checking every second how
- * much memory its pages use.
+ * Seconds to wait after the start before the measurement: until then, the application still does work that
+ * belongs to the start. Chromium, for example, checks every second how much memory its pages use.
  */
 const SECONDS_TO_REST = 120
 /**

@@ -15,7 +15,7 @@ const STRETCH = 400
 export class NoiseClock {
   private readonly chunks: Buffer[] = []
   private length = 0
-  /** When the first sample was audible: the earliest of all estimates, since the data often arrives late. */
+  /** When the clock's own recording began: the earliest of the estimates, since sound often arrives late. */
   private begin = Number.POSITIVE_INFINITY
 
   private constructor(private readonly stopListening: () => void) {}

@@ -25,8 +25,8 @@ const EDIT_LIMIT_MS = 30
 const EDITED_NOTE = 5_000
 
 /**
- * Measures the time to send a page the text that a dictation has so far, as a share of the time for the whole
- * snapshot that a new page gets, and the time to send a changed note.
+ * Compares the time to send a page the text of a running dictation with the time for the whole snapshot, the
+ * state that a new page gets. Also measures the time to send a changed note.
  */
 export async function measureSnapshots(): Promise<Measurement[]> {
   const folder = await mkdtemp(path.join(tmpdir(), 'bench-snapshots-'))

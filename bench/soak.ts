@@ -4,7 +4,7 @@ import type { Measurement } from './measurement'
 import { readVitals, VITALS_OPTION } from './vitals'
 
 const DICTATIONS = 200
-/** Dictations before the first measurement. By then, everything that is created once and kept exists. */
+/** Number of dictations before the first measurement. By then, all that is created once and kept exists. */
 const WARMED_UP = 10
 
 /**

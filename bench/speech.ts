@@ -11,7 +11,7 @@ import { type Measurement, median } from './measurement'
 const RECORDINGS = '/usr/share/pocketsphinx/test/data'
 const WAV_HEADER_BYTES = 44
 const SAMPLES_PER_MS = 16
-/** Length of the pieces in which the sound is sent, as in the application. */
+/** Length of the pieces in which the recogniser gets the sound, as in the application. */
 const FRAME_MS = 200
 
 const SINGLE_SENTENCES = [

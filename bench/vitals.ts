@@ -68,7 +68,7 @@ async function countTimers(pid: number, answer: string): Promise<number> {
 function descendants(root: number, list: string): number[] {
   const family = new Set([root])
   const pairs = list.split('\n').map(line => line.trim().split(/\s+/).map(Number))
-  // Children may stand before their parents in the list: search until no more descendants are found.
+  // In the list of processes, a child may stand before its parent: search until no more are found.
   for (let size = 0; size < family.size; ) {
     size = family.size
     for (const [pid, parent] of pairs) if (family.has(parent!)) family.add(pid!)

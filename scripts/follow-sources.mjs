@@ -37,7 +37,7 @@ export function followSources(isBuilt) {
     try {
       watchFolders()
     } catch {
-      // A folder was deleted in this moment, so more changes are under way: build later.
+      // A source folder was just deleted, so more changes are probably under way: build a moment later.
       return buildSoon()
     }
     const script = path.join(root, 'scripts/build.mjs')

@@ -9,7 +9,7 @@ export const TO_START = {
   'pulseaudio-utils': ['parec'],
   'xdg-utils': ['xdg-open'],
   procps: ['ps'],
-  // Unpacks the speech models that the user downloads.
+  // `bzip2` unpacks the speech models that the user downloads.
   bzip2: ['bzip2'],
   zenity: ['zenity'],
   // On Wayland, where the X server can't tell which program has the keyboard focus, the accessibility service

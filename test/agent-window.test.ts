@@ -106,7 +106,7 @@ test('when the first turn fails before the window is open, the window shows the 
   const page = await tellAgent(user, 'tell me a story')
   await seen(page, 'Your API service is limiting requests.')
   model.reply = () => ({ text: 'Once upon a time' })
-  // The window doesn't have the focus, so the error stays until the user comes.
+  // The agent's window doesn't have the focus, so its error message stays until the user turns to it.
   expect(await page.$$('.toast')).toHaveLength(1)
   await page.locator('.toast .btn').click()
   await seen(page, 'Once upon a time')

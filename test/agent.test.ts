@@ -81,7 +81,7 @@ test('a note written by the agent is formatted, and opening it loads nothing fro
   page.on('request', request => asked.push(new URL(request.url()).host))
   await page.locator('::-p-text(Harmless)').click()
   await page.locator('[contenteditable] strong ::-p-text(Buy)').wait()
-  // Load another picture. When it is requested, those of the note would have been requested, too.
+  // Loads a picture of the test's own. When it is requested, the note's pictures would have been, too.
   await page.evaluate(() => Object.assign(new Image(), { src: 'https://other.test/' }))
   await waitUntil('the other picture is asked for', () => asked.includes('other.test'))
   expect(asked).not.toContain('evil.test')

@@ -101,8 +101,8 @@ test('Chromium accepts the application’s preferences, and outside sites can’
   const ASK = 3
   const permissions = Object.entries(known.profile!.default_content_setting_values!)
   expect(permissions.filter(([, { value }]) => value === ASK).map(([name]) => name)).toEqual([
-    // Permissions that are still set to "ask". They need no question, and Chromium refuses mass downloads
-    // before it would ask.
+    // These permissions stay at "ask", because sites can't make Chromium ask for them. Mass downloads, for
+    // example, are refused before that.
     'auto_picture_in_picture',
     'automatic_downloads',
     'camera_pan_tilt_zoom',

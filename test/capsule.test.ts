@@ -51,7 +51,7 @@ test('the capsule inserts a note where the user is writing, and leaves the clipb
   await editor.waitForText('A & B')
   await isClosed()
   expect(await editor.hasFocus()).toBe(true)
-  // The note stays on the clipboard until the editor has certainly read it, so try repeatedly.
+  // The note stays on the clipboard for a while before the user's copy returns, so paste repeatedly.
   const pastesItsCopy = async () => {
     await desktop.press('ctrl+a', 'ctrl+v')
     return (await editor.text()) === 'copied'

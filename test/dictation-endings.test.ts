@@ -6,7 +6,7 @@ let user: DictatingUser
 beforeAll(async () => {
   user = await DictatingUser.start()
 })
-// The application has restarted itself by then, so the test can't quit it. It ends with the desktop.
+// The last test leaves a restarted application that can't be quit from here: it ends with the desktop.
 afterAll(async () => {
   await user.desktop.stop()
   await user.backend.close()

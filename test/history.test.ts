@@ -76,7 +76,7 @@ test('dictations can be found by day, word and time, and played', async () => {
   await shows('Call ann.')
   expect(await readAll('h2')).toHaveLength(2)
 
-  // The two newer dictations may have the same time, so search for that of the oldest.
+  // Search for the time of the oldest dictation, since the two newer ones may have the same time.
   const { createdAt } = (await user.snapshot()).history[2]!
   const time = new Date(createdAt).toTimeString().slice(0, 8)
   await find(time)

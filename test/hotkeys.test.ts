@@ -58,7 +58,10 @@ async function dictateNote(text: string): Promise<void> {
   await user.finish('Left')
 }
 
-/** Waits for this state of the next speech session. `null`: the persistent speech channel replaces it. */
+/**
+ * Waits until the speech session for the next dictation is ready or, with `null`, until there is none, since
+ * the persistent speech channel replaces it.
+ */
 async function nextSpeechSessionIs(phase: 'server-ready' | null): Promise<void> {
   await waitUntil(`the next speech session is ${phase}`, async () => {
     const { warmSession } = await user.snapshot()

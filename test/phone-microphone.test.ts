@@ -116,7 +116,7 @@ async function speakInto(text: string): Promise<void> {
   await waitUntil('the words are shown', async () => (await user.snapshot()).partialText?.includes(text))
 }
 
-/** Checks that the HUD says where the words are, and that the history has them with their recording. */
+/** Checks that the HUD refers the user to the history, and that their words are there with the recording. */
 async function keepsWords(rawText: string, message: string): Promise<void> {
   const isTold = async () => (await user.snapshot()).hudNotice?.wordsIn === 'history'
   await waitUntil('the user is told where their words are', isTold)

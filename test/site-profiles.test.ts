@@ -147,7 +147,7 @@ test('a site can neither open nor close a window by itself', async () => {
   await expect.poll(() => asked).toContain('/tried')
   await page.drawn()
   expect([wishes, page.isDestroyed()]).toEqual([[], false])
-  // The script that the application has run in the page doesn't count as a click of the user, either.
+  // A script that the application runs in a page doesn't count as a click, which lets a page open windows.
   expect(await page.run('navigator.userActivation.hasBeenActive')).toBe(false)
 })
 
@@ -173,7 +173,8 @@ test('a sign-in window, even from a frame of another site, stays above its page 
 })
 
 test('each download that the user starts is reported with its path, and a site that starts many by itself is stopped', async () => {
-  // Chromium handles downloads differently in the profile that was opened last, so open another one later.
+  // Chromium handles downloads differently in the profile that was opened last. So a second profile is opened
+  // after the one in which this test downloads files.
   const { view } = await visit('/files', 'one')
   const later = await visit('/', 'two')
   later.close()

@@ -42,7 +42,7 @@ afterAll(async () => {
 })
 
 const manifest = (version: string) => JSON.stringify({ version, type: 'module' })
-/** Returns the script that starts a version with this Node. */
+/** Returns the script that starts the test application, by default with the Node that runs this test. */
 const launcher = (node = process.execPath) => `#!/bin/sh\nexec "${node}" "$(dirname "$0")/main.js" "$@"`
 
 /**

@@ -228,7 +228,7 @@ test('clicks outside the shape of a view reach the page below', async () => {
   await waitUntil('the corner is round', isColor(101, 101, '#008000'))
   await screen.click(101, 101)
   view.setShape([{ x: 0, y: 0, width: 400, height: 40 }])
-  // The view keeps its shape when its size changes.
+  // When its size changes, the view keeps the shape to which it was cut.
   view.setBounds({ ...LEFT, height: 320 })
   await waitUntil('the view is cut', isColor(300, 300, '#008000'))
   await screen.click(300, 300)

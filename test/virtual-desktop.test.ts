@@ -63,7 +63,7 @@ function tone({ hertz, seconds }: { hertz: number; seconds: number }): Samples {
   return { samples, sampleRate }
 }
 
-/** Returns the length and pitch of the part that isn't silent. */
+/** Returns the length and pitch of a sound, without the silence before and after it. */
 function listen({ samples, sampleRate }: Samples): { seconds: number; hertz: number } {
   const begin = samples.findIndex(isLoud)
   const sound = samples.subarray(begin, samples.findLastIndex(isLoud) + 1)

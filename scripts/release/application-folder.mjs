@@ -13,7 +13,7 @@ const OWN_PLACES = [
   'scripts/local-backend.mjs',
 ]
 
-/** Parts of packages that aren't needed, such as sources, builds for browsers and alternative models. */
+/** Parts of packages that the application's folder leaves out, such as sources and alternative models. */
 const UNUSED = [
   'better-sqlite3/deps',
   'better-sqlite3/build',

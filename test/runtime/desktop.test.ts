@@ -232,7 +232,7 @@ test('the selection is read from the focused application, and only while it exis
   expect([marked, await read()]).toMatchObject([true, { isEmpty: true }])
   await terminal.close()
 
-  // Text that a program offers as selected isn't enough: browsers still offer it when nothing is selected.
+  // An offer of selected text doesn't prove a selection: browsers still make it when nothing is selected.
   await new X11Clipboard(connection, 'PRIMARY').write(toClipboardContents({ text: 'of another program' }))
   expect(await read()).toMatchObject({ isEmpty: true })
 })

@@ -128,7 +128,7 @@ describe('a dictation', () => {
       code: 'connection_lost',
       category: 'connection',
     })
-    // Waits for the event, which arrives on another channel than the answer, and possibly later.
+    // Waits for "ws-close", which may arrive later than the answer to "stop", since it uses another channel.
     await program.told('ws-close', { sid: id })
     expect(milestones().slice(-2)).toEqual(['stop-sent', 'ws-close'])
     expect(await readdir(path.join(userData, 'recordings'))).toContain(`${id}.wav`)

@@ -19,7 +19,7 @@ export type ModelReply = {
   text?: string
   /** Arguments that are a string are sent unchanged, even when they are incomplete JSON. */
   toolCalls?: { name: string; arguments: object | string }[]
-  /** The reason that the server gives for the end. `null` breaks the connection before that. */
+  /** The reason that the server reports for the answer's end. With `null`, a streamed answer breaks off. */
   ending?: 'stop' | 'length' | 'tool_calls' | null
   /**
    * Number of tokens that the server reports to have read. A lower number than the question has means that

@@ -22,7 +22,7 @@ export class UpdateHost {
   deliveries: Delivery[] = []
   /** Number of downloads that were requested so far. */
   downloads = 0
-  /** Content of the feed. A test can change it to forge one. */
+  /** Content of the update feed, which names the newest version. A test can change it to forge one. */
   feed: { version: string; packages: Record<string, UpdatePackage> } = {
     version: '0.0.1',
     packages: {},

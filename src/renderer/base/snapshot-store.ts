@@ -1,11 +1,11 @@
 import type { AppSnapshot } from '#shared/snapshot/records'
 
-/** Holds the latest snapshot of a window. */
+/** Holds the latest snapshot of the application's state that a window has received. */
 export class SnapshotStore {
   #newest: AppSnapshot | null = null
   readonly #listeners = new Set<() => void>()
 
-  /** The latest snapshot, or `null` until the first one has arrived. */
+  /** The latest snapshot of the application's state, or `null` until the first one has arrived. */
   read = (): AppSnapshot | null => this.#newest
 
   subscribe = (listener: () => void): (() => void) => {

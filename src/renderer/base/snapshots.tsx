@@ -16,7 +16,7 @@ import { SnapshotStore } from './snapshot-store'
 import { useSelected } from './useSelected'
 import { useSnapshotSource } from './useSnapshotSource'
 
-/** The snapshots of the window, provided as soon as the first one has arrived. */
+/** Provides the window's snapshots of the application's state, as soon as the first one has arrived. */
 const SnapshotContext = createContext<SnapshotStore | null>(null)
 export const SnapshotProvider = SnapshotContext.Provider
 
@@ -28,7 +28,7 @@ interface SnapshotGateProps {
   children: ReactNode
 }
 
-/** Renders a window in the user's language from its first snapshot on, and keeps the snapshot up to date. */
+/** Renders a window in the user's language once it has the application's state, and keeps that up to date. */
 export function SnapshotGate({ failureText, applySnapshot = () => true, children }: SnapshotGateProps) {
   const api = useDesktopApi()
   const [snapshots] = useState(() => new SnapshotStore())
@@ -70,8 +70,8 @@ export function useSnapshot<Selected>(select: (snapshot: AppSnapshot) => Selecte
 }
 
 /**
- * Returns a function that requests a new snapshot. It is for changes that cause no event, such as a
- * permission that the user has given in the system's settings.
+ * Returns a function that requests a new snapshot of the application's state. It is for changes that cause no
+ * event, such as a permission that the user has given in the system's settings.
  */
 export function useRefresh(): () => Promise<void> {
   const api = useDesktopApi()

@@ -3,7 +3,7 @@ import { useState, useSyncExternalStore } from 'react'
 export interface ReducerStore<State, Action> {
   read: () => State
   subscribe: (listener: () => void) => () => void
-  /** Sends the reducer an action. Returns false if the reducer refuses it: then the page starts no task. */
+  /** Sends the reducer an action. Returns false if the reducer refuses it, by leaving the state as it is. */
   send: (action: Action) => boolean
 }
 

@@ -6,8 +6,9 @@ interface SnapshotSource<Snapshot> {
 }
 
 /**
- * Calls `show` with the first snapshot and with each later one. Returns an error for `BootErrorPanel` if the
- * first one can't be loaded; it stays until the page is reloaded. Later renders can't change the arguments.
+ * Calls `show` with the first snapshot of the state that a page shows, and with each later one. If the first
+ * one can't be loaded, returns an error for `BootErrorPanel` until the page is reloaded. Later renders can't
+ * change the arguments.
  */
 export function useSnapshotSource<Snapshot>(
   source: SnapshotSource<Snapshot>,

@@ -14,7 +14,7 @@ export function useIsViewShown(): boolean {
   return useContext(ShownContext)
 }
 
-/** Counts how often the user has requested a new item of this view from elsewhere, such as the sidebar. */
+/** Counts how often the user has requested a new item of this view, a note or a phrase, in the sidebar. */
 export function useCreationRequests(): number {
   return useContext(CreationContext)
 }

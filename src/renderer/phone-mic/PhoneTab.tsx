@@ -20,7 +20,7 @@ export function PhoneTab() {
   return (
     <>
       <PhoneApplication url={iphoneAppUrl} />
-      {/* Without a phone application, the panel is there only while the microphone is on: to turn it off. */}
+      {/* A phone microphone that is on can be turned off even if there is no phone application. */}
       {(iphoneAppUrl || enabled) && <PhoneMicSettingsPanel phoneMic={phoneMic} hasWatches={hasWatches} />}
       {devices.length > 0 && <PairedDevices devices={devices} hasWatches={hasWatches} />}
     </>

@@ -9,7 +9,7 @@ interface FrameNavigation {
   /** The view that was requested last. Each request is a new object, even for the same view. */
   destination: Destination
   show: (destination: Destination) => void
-  /** How many times the user has requested a new item, by view. */
+  /** How many times the user has requested a new note or phrase in the sidebar, by view. */
   creations: Partial<Record<ViewId, number>>
   create: (kind: 'notes' | 'phrases') => void
 }

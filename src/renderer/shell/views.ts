@@ -25,7 +25,7 @@ const ENTRIES = {
   notes: {
     label: '笔记',
     icon: NotebookPen,
-    // The notes screen is already loaded together with the main window.
+    // There is nothing to load: the notes screen is part of the main window's code.
     load: async () => ({ default: NotesScreen }),
     // Keeps working while another view is shown: notes are still being saved, and AI continues to edit them.
     worksWhileHidden: true,

@@ -16,7 +16,7 @@ export interface FigureTexts {
 
 const dateFormat = (language: ResolvedUiLanguage) =>
   new Intl.DateTimeFormat(DATE_LOCALES[language], { dateStyle: 'medium', timeZone: 'UTC' })
-/** Created once: the heat map formats many dates, and creating a format takes longer than using it. */
+/** Creates the date formats only once: the heat map formats many dates, and creating a format is slow. */
 const dateFormats = { zh: dateFormat('zh'), en: dateFormat('en') }
 
 const DURATION_UNITS: Record<ResolvedUiLanguage, Record<'hour' | 'minute' | 'second', string>> = {

@@ -16,7 +16,7 @@ export interface StatsState {
   nextRequestId: number
   /** How many weeks before the newest one the heat map ends. */
   pageOffset: number
-  /** The newest dictation when the figures were last requested. */
+  /** Newest dictation at the last request for statistics. When a newer one ends, they are requested again. */
   syncedSessionId?: string
 }
 

@@ -20,7 +20,7 @@ export function ContextMenu({ state, onClose }: ContextMenuProps) {
 }
 
 interface Submenu extends Pick<ContextMenuState, 'items' | 'place'> {
-  /** Identifies the parent menu by its `place`: each menu that opens has a function of its own there. */
+  /** The `place` function of the parent menu. It identifies that menu, since each one has its own. */
   parent: ContextMenuState['place']
   item: ContextMenuItem
   row: HTMLElement
@@ -31,7 +31,7 @@ function OpenMenu({ state, onClose }: { state: ContextMenuState; onClose: () => 
   const { opener } = state
   const menus = useRef<HTMLDivElement>(null)
   const [latest, setSubmenu] = useState<Submenu | null>(null)
-  // When another menu replaces the parent, the submenu of the old one isn't shown.
+  // Hides the submenu when another menu has replaced its parent.
   const submenu = latest?.parent === state.place ? latest : null
   const giveFocusBack = useBorrowedFocus()
 

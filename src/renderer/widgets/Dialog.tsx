@@ -13,7 +13,7 @@ interface DialogProps {
   onClose?: () => void
   /** Buttons at the end of the dialog, the main one last. */
   actions?: ReactNode
-  /** For long texts and tables. The text gets the focus to be scrolled, unless `initialFocus` is set. */
+  /** A wide dialog, for long texts and tables. Its text gets the focus, unless `initialFocus` is set. */
   isWide?: boolean
   /** The element that gets the focus first. By default the text of a wide dialog, else the first control. */
   initialFocus?: RefObject<HTMLElement | null>
@@ -39,7 +39,7 @@ export function Dialog(props: DialogProps) {
     <DialogParts.Root open={isOpen} onOpenChange={() => onClose?.()}>
       <DialogParts.Portal>
         <DialogParts.Overlay className="dialog__scrim" />
-        {/* Fills the window, so that menus opened from the dialog are inside it wherever they appear. */}
+        {/* `Content` fills the window, so that every menu opened from the dialog is inside it. */}
         <DialogParts.Content
           className="dialog"
           // The layer around the card takes no clicks, so that they reach the toasts and the scrim.

@@ -8,7 +8,7 @@ import './Tooltip.css'
 
 export interface TooltipProps {
   content: string
-  /** Names of keys, or one text that joins them with "+". */
+  /** The control's shortcut: the names of its keys, or one text that joins them with "+". */
   shortcut?: string | string[]
   side?: TooltipSide
   sideOffset?: number

@@ -37,7 +37,7 @@ export class SortingKeys extends KeyboardSensor {
     }
     // The key press that picked up the item has already passed the document, so this listener doesn't get it.
     document.addEventListener('keydown', queueKey, { capture: true, signal: end.signal })
-    // Passes keys on from then on: `KeyboardSensor` listens, too, since its timer was started earlier.
+    // When this timer ends, `KeyboardSensor` listens, too, since its timer started earlier: pass it the keys.
     setTimeout(() => {
       isListening = true
     })

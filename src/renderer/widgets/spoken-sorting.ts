@@ -25,8 +25,8 @@ export function spokenSorting<Item extends { id: string; text: string }>(
       draggable: t('按空格键拿起，用方向键移动，再按空格键放下，按 Esc 键取消。'),
     },
     announcements: {
-      // Announces nothing when an item is picked up: `onDragOver` follows immediately, with the item's own
-      // place, and would interrupt that. So it announces the start as well.
+      // Announces nothing when an item is picked up: `onDragOver` follows immediately and would interrupt the
+      // announcement. So `onDragOver` announces the start, too.
       onDragStart: () => undefined,
       onDragOver({ active, over }) {
         const place = placeOf(over)

@@ -48,7 +48,7 @@ function ToastList({ stack }: { stack: ToastStack }) {
   useLayoutEffect(() => {
     const cards = [...list.current!.children] as HTMLElement[]
     if (toasts.length > 0) setHeights(Object.fromEntries(cards.map(measuredHeight)))
-    // Collapses the stack here, too: a toast that disappears causes no leave or blur event.
+    // When the toast with the pointer or the focus disappears, no event collapses the stack, so do that here.
     if (!list.current!.matches(':hover, :focus-within')) stack.collapse()
   }, [toasts, stack])
 

@@ -40,7 +40,7 @@ export function AsrSceneSelect() {
   )
 }
 
-/** Loads the scenes when the tab is shown or the language changes. Meanwhile, the old ones stay. */
+/** Loads the speech scenes when the tab is shown or the language changes. Meanwhile, the old ones stay. */
 function useSceneCatalog(): AsrSceneCatalog | null {
   const api = useDesktopApi()
   const { language } = useI18n()

@@ -15,7 +15,7 @@ export default function AgentWindowRoot() {
   )
 }
 
-/** Stands in for the first snapshot if that can't be loaded. The next change brings a complete one. */
+/** The agent's window shows this state if the real one can't be loaded, until the next change brings that. */
 const unknownSnapshot = (): AgentWindowSnapshot => ({
   uiLocale: { systemLocale: navigator.language, resolved: systemLanguage() },
   conversationId: null,

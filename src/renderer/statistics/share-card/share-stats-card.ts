@@ -31,6 +31,6 @@ export async function shareStatsCard(mode: ShareMode, { api, store, drawCard, sh
     console.error('[nuv-renderer] share stats card failed', error)
     return FAILED
   })
-  // Tells the user the outcome, unless they have left the page: then the store refuses the action.
+  // Shows the outcome of sharing, if any. If the user has left the page, the store refuses the action.
   if (store.send({ type: 'end_share', requestId }) && outcome) showToast(outcome)
 }

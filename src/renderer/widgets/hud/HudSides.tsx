@@ -31,7 +31,7 @@ export function HudStopPreview() {
   )
 }
 
-/** The stop icon without a button: the recording is over, or the page that gets its text has a button. */
+/** The stop icon without a button, for times when the user can't stop the dictation in the HUD. */
 export function HudStopIcon() {
   return (
     <span className="hud-side" aria-hidden>
