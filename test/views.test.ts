@@ -59,7 +59,7 @@ test('keys go to the view that the user has clicked, wherever the pointer is, ev
   await screen.click(120, 110)
   await waitUntil('the left page has the focus', () => shell.run(left.page, 'document.hasFocus()'))
   await screen.movePointer(620, 110)
-  // The window itself has to stay active: otherwise Alt+Tab and Alt+F4 would do nothing.
+  // Although one of its views has the focus, the window is still the active one for Alt+Tab and Alt+F4.
   const handle = Buffer.from(stage.nativeHandle()).readUInt32LE().toString(16)
   expect(await screen.run('xprop', '-root', '_NET_ACTIVE_WINDOW')).toContain(`0x${handle}`)
   await screen.type('one')

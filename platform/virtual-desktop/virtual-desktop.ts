@@ -145,8 +145,8 @@ export class VirtualDesktop {
   }
 
   /**
-   * Moves the pointer by a relative step, as a mouse does. Programs that watch raw mouse events wouldn't
-   * notice a pointer that is set to a new position.
+   * Moves the pointer to a position of the screen by a relative step, as a mouse does. Programs that watch
+   * raw mouse events wouldn't notice a pointer that is simply set to the position.
    */
   async movePointer(x: number, y: number): Promise<void> {
     const place = await this.run('xdotool', 'getmouselocation')

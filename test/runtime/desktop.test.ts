@@ -358,7 +358,7 @@ describe('hotkeys', () => {
   })
 })
 
-/** Hashes the contents, since comparing large ones byte by byte takes seconds. */
+/** Hashes clipboard contents, since comparing large ones byte by byte takes seconds. */
 function digests(contents: Map<string, Uint8Array>): Record<string, string> {
   const digest = (bytes: Uint8Array) => createHash('sha256').update(bytes).digest('hex')
   return Object.fromEntries([...contents].map(([format, bytes]) => [format, digest(bytes)]))

@@ -5,7 +5,7 @@ import { FTS_MIN_TOKEN_CHARS } from './notes-index'
 
 export interface NoteSearchHit {
   sessionId: string
-  /** Place of the note among the results: lower ranks come first. */
+  /** How well the note matches the search: the best match has the lowest rank. */
   rank: number
 }
 

@@ -28,7 +28,9 @@ const NO_OFFER = {
   backgroundDownload: false,
 } satisfies Partial<UpdateInfo>
 
-/** What the version policy says of the newest version. */
+/**
+ * The version that the version policy offers: number, notes, download, and whether the user must install it.
+ */
 export type PolicyFields = Pick<UpdateInfo, 'releaseNotes' | 'updateRequired' | 'downloadUrl' | 'version'>
 
 interface UpdaterOptions {

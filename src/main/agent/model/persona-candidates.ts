@@ -1,6 +1,6 @@
 interface PersonaCandidate {
   id: string
-  /** Ratings of this personality for the agent, from 1 to 5. */
+  /** How good this personality is for the agent in each of these respects, from 1 to 5. */
   scorecard: { personality: number; memoryUse: number; lowSycophancy: number; toolFit: number }
   traits: string[]
   antiPatterns: string[]
