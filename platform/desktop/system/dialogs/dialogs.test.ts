@@ -67,13 +67,26 @@ describe.each(programs)('with $program', ({ desktopName, toTypeName, isMissing }
     expect(await refused).toBeNull()
   })
 
-  test.skipIf(isMissing)('a question closes when its signal is aborted', async () => {
+  test.skipIf(isMissing)('a question that closes without an answer returns the cancel button', async () => {
     const waiting = new AbortController()
-    const { signal } = waiting
-    const button = dialogs.message({ buttons: ['OK', 'Cancel'], title: 'Leaving', message: 'Leave?', signal })
-    await waitUntil('it is there', async () => (await desktop.focusedWindow()).title.includes('Leaving'))
+    const ask = async (title: string) => {
+      const button = dialogs.message({
+        buttons: ['Stay', 'Leave'],
+        defaultId: 0,
+        cancelId: 0,
+        title,
+        message: 'Leave?',
+        signal: waiting.signal,
+      })
+      await waitUntil('it is there', async () => (await desktop.focusedWindow()).title.includes(title))
+      return { button }
+    }
+    const withoutDisplay = await ask('Display lost')
+    await desktop.run('xdotool', 'getwindowfocus', 'windowkill')
+    expect(await withoutDisplay.button).toBe(0)
+    const aborted = await ask('Aborted')
     waiting.abort()
-    expect(await button).toBe(1)
+    expect(await aborted.button).toBe(0)
   })
 
   test.skipIf(isMissing)('an error is shown in any language, also with an English locale', async () => {

@@ -3,13 +3,14 @@ import { text } from 'node:stream/consumers'
 import { isKde } from '../../../wayland/desktop-name'
 import type { AppWindow, Dialogs } from '../../contract'
 import { kdialog } from './kdialog'
-import type {
-  DialogProgram,
-  MessageOptions,
-  OpenOptions,
-  Outcome,
-  PromptOptions,
-  SaveOptions,
+import {
+  CLOSED,
+  type DialogProgram,
+  type MessageOptions,
+  type OpenOptions,
+  type Outcome,
+  type PromptOptions,
+  type SaveOptions,
 } from './program'
 import { zenity } from './zenity'
 
@@ -85,7 +86,7 @@ async function run(
   env: NodeJS.ProcessEnv,
   signal?: AbortSignal,
 ): Promise<Outcome | null> {
-  const dialog = spawn(command, args, { env, stdio: ['ignore', 'pipe', 'ignore'] })
+  const dialog = spawn(command, args, { env, stdio: ['ignore', 'pipe', 'pipe'] })
   // Closes the dialog when its answer can't be used any more: after an abort, or when this process exits.
   const close = () => dialog.kill()
   process.once('exit', close)
@@ -95,11 +96,13 @@ async function run(
     dialog.once('error', (error: NodeJS.ErrnoException) =>
       error.code === 'ENOENT' ? resolve(null) : reject(error),
     )
-    dialog.once('exit', status => resolve(status ?? 1))
+    dialog.once('exit', status => resolve(status ?? CLOSED))
   })
-  const output = await text(dialog.stdout)
-  const status = await code
+  const [output, errors, status] = await Promise.all([text(dialog.stdout), text(dialog.stderr), code])
   process.off('exit', close)
   signal?.removeEventListener('abort', close)
-  return status === null ? null : { code: status, output: output.replace(/\n$/, '') }
+  if (status === null) return null
+  // If kdialog loses the display, it exits with the code of its second button.
+  const hasLostDisplay = errors.includes('connection broke')
+  return { code: hasLostDisplay ? CLOSED : status, output: output.replace(/\n$/, '') }
 }

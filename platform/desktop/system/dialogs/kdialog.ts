@@ -1,7 +1,7 @@
 import { homedir } from 'node:os'
 import path from 'node:path'
 import type { FileFilter } from '../../contract'
-import { answerButtons, type DialogProgram, type MessageOptions, messageText } from './program'
+import { answerButtons, CLOSED, type DialogProgram, type MessageOptions, messageText } from './program'
 
 const SINGLE_BUTTON = { none: 'msgbox', info: 'msgbox', question: 'msgbox', warning: 'sorry', error: 'error' }
 
@@ -46,7 +46,7 @@ export const kdialog: DialogProgram = {
     ...(text.startsWith('-') ? [] : [text]),
   ],
 
-  readButton: (options, { code }) => (code === 2 ? answerButtons(options).no : inOrder(options)[code]!),
+  readButton: (options, { code }) => (code === CLOSED ? answerButtons(options).no : inOrder(options)[code]!),
 
   attach: window => [`--attach=${window}`],
 }

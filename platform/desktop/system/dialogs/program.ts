@@ -11,6 +11,9 @@ export interface Outcome {
   output: string
 }
 
+/** Exit code of a dialog that has closed without an answer. */
+export const CLOSED = 2
+
 /** A dialog program: its arguments for each kind of dialog, and how to read its answer. */
 export interface DialogProgram {
   command: string
