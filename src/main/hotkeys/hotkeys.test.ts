@@ -339,10 +339,18 @@ describe('Escape', () => {
     expect(desktop.registeredShortcuts.size).toBe(0)
   })
 
-  test('is not used for cancelling if the user has chosen it as a hotkey', () => {
-    follow({ activeSession: session({ state: 'recording' }) }, { ...settings, hotkeySecondary: 'Escape' })
+  test('is not used for cancelling if the user has chosen it as a hotkey', async () => {
+    const chosen = { ...settings, noteActionHotkey: 'Escape' }
+    const dictation = { dictation: sampleDictation(), activeSession: session({ state: 'recording' }) }
+    follow(dictation, chosen)
     expect(desktop.registeredShortcuts.size).toBe(7)
     expect(desktop.registeredShortcuts.has('Escape')).toBe(false)
+
+    follow({ dictation: null, activeSession: null }, chosen)
+    desktop.shortcuts.register = () => false
+    follow(dictation, chosen)
+    await vi.waitFor(() => expect(program.keys.get('action-note')).toBe('Escape'))
+    expect(program.keys.has('cancel')).toBe(false)
   })
 
   test.each<[string, Partial<typeof mainState>]>([
