@@ -72,7 +72,10 @@ const OWN_KEYS: readonly (readonly [RegExp, PasteKeys | null])[] = [
     },
   ],
   // F2 opens the spreadsheet's cell before the paste: in a closed cell, lines would become rows.
-  [/^libreoffice-calc$/i, { ...USUAL, keysAround: { kind: 'combo', modifiers: [], key: 'F2' } }],
+  [
+    /^libreoffice-calc$/i,
+    { ...USUAL, keysAround: { kind: 'combo', modifiers: [], key: 'F2' }, looksLate: true },
+  ],
   [/^libreoffice-/i, { ...USUAL, looksLate: true }],
   // No key is known that always pastes in these editors: in most of them it depends on the mode what a key
   // does.

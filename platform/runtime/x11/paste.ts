@@ -91,11 +91,12 @@ export class Paste {
     }
     const keysAround = contents === 'continued' && way.keysAround
     const keysBefore = keysAround || (contents === 'replaced' && way.keysToReplace)
+    const pressPasteKey = () => this.#typist.press(keys, window)
     const press = () => {
       if (keysBefore) this.#typist.press(keysBefore, window)
-      this.#typist.press(keys, window)
+      pressPasteKey()
     }
-    const isTaken = await recipient.paste(press, loans, way.looksLate)
+    const isTaken = await recipient.paste(press, loans, way.looksLate ? pressPasteKey : undefined)
     if (isTaken && keysAround)
       await this.#windows.whileFocused(window, () => this.#typist.press(keysAround, window))
     // Browsers abort a paste when something else is copied, so wait for its end.

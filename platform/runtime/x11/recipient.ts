@@ -96,26 +96,29 @@ export class Recipient {
   /**
    * Presses the paste key; false when the application didn't paste. Before that it waits until the
    * application knows of the new clipboard contents: otherwise it would paste what it has copied itself, or
-   * nothing. An application that `looksLate` may notice them only after the key, and then needs it again.
+   * nothing. An application that `looksLate` may notice them only after the key: `pressAgain` is called then.
    */
-  async paste(press: () => void, loans: readonly Loan[], looksLate = false): Promise<boolean> {
+  async paste(press: () => void, loans: readonly Loan[], pressAgain?: () => void): Promise<boolean> {
     await Promise.all([...loans.map(loan => this.#knowsLoss(loan)), this.#attention.caughtUp()])
     // Waits until the application has read the list of formats, if it has requested that from the clipboard:
     // terminals ignore the paste key before.
     await Promise.all(loans.map(loan => loan.answered()))
     await this.#attention.caughtUp()
+    let pressKeys = press
     const tell = () => {
       this.#isTold = true
       this.#lastRequest = performance.now()
-      press()
+      pressKeys()
     }
     await this.#waitForDesktopCopy()
     // Presses the paste key only if the window still has the focus: the user may have switched to another.
     if (!(await this.#windows.whileFocused(this.#window, tell))) return false
     const hasSeenKey = await this.#attention.caughtUp()
-    if (await this.#fetches(tell, looksLate ? LATE_LOOK_MS : PATIENCE_MS)) return this.#hasText()
+    if (await this.#fetches(tell, pressAgain ? LATE_LOOK_MS : PATIENCE_MS)) return this.#hasText()
     // Presses the paste key again only if the application has processed the first: it could paste twice.
-    if (!looksLate || !hasSeenKey || !(await this.#windows.whileFocused(this.#window, tell))) return false
+    if (!pressAgain || !hasSeenKey) return false
+    pressKeys = pressAgain
+    if (!(await this.#windows.whileFocused(this.#window, tell))) return false
     return (await this.#fetches(tell, PATIENCE_MS)) && this.#hasText()
   }
 
