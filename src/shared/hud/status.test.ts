@@ -74,14 +74,20 @@ test('Chinese status texts stay in the small pill', () => {
   expect(wide).toEqual([])
 })
 
+const failed = {
+  ...nothing,
+  ...notice('error', 'Could not polish it'),
+  retryablePolish: { sessionId: 'a', expiresAt: 1000 },
+}
+
 test('a failed polish can be retried until it expires, and its button takes room from the text', () => {
-  const failed = {
-    ...nothing,
-    ...notice('error', 'Could not polish it'),
-    retryablePolish: { sessionId: 'a', expiresAt: 1000 },
-  }
   expect(hudStatus(failed, english, 999)).toMatchObject({ canRetry: true, isWide: true })
   expect(hudStatus(failed, english, 1000)).toMatchObject({ canRetry: false, isWide: false })
+})
+
+test('an error notice that lets clicks through has no button for a retry', () => {
+  const hudNotice: HudNotice = { ...failed.hudNotice, presentation: 'global-notice' }
+  expect(hudStatus({ ...failed, hudNotice }, english, 999).canRetry).toBe(false)
 })
 
 test.each([

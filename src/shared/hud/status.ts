@@ -34,7 +34,9 @@ export function hudStatus(source: HudStatusSource, t: Translate, now = Date.now(
     (notice && noticeText(notice, t)) ||
     statusText ||
     (visualState === 'error' ? t('我们遇到了一些问题，请重试。') : '')
-  const mayRetry = state === 'idle-recovered' || (state === 'error' && notice !== null)
+  // Without a session, only a notice of the presentation "hud" receives clicks.
+  const hasButtons = session !== null || notice?.presentation === 'hud'
+  const mayRetry = state === 'idle-recovered' || (state === 'error' && notice !== null && hasButtons)
   const canRetry = mayRetry && retryablePolish !== null && retryablePolish.expiresAt > now
   const isWide = visualState !== 'recording' && hudTextNeedsWide(mainText, session !== null || canRetry)
   return { state, visualState, statusText, mainText, canRetry, isWide }
