@@ -26,7 +26,7 @@ const EDITED_NOTE = 5_000
 
 /**
  * Compares the time to send a page the text of a running dictation with the time for the whole snapshot, the
- * state that a new page gets. Also measures the time to send a changed note.
+ * state that a new page gets. Also measures the time to store a changed note and send it.
  */
 export async function measureSnapshots(): Promise<Measurement[]> {
   const folder = await mkdtemp(path.join(tmpdir(), 'bench-snapshots-'))

@@ -896,8 +896,8 @@ export interface Update {
   readonly version: string
   /**
    * Downloads and installs this version of the application. Resolves when it can be started; from then on
-   * every start of the application runs it. Resolves at once when it was downloaded before. Rejects with an
-   * `UpdateRefusal` as `code` when the package can't be trusted.
+   * every start of the application runs it, unless it fails to start. Resolves at once when it was downloaded
+   * before. Rejects with an `UpdateRefusal` as `code` when the package can't be trusted.
    */
   download(options: {
     signal: AbortSignal

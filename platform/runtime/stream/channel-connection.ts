@@ -7,7 +7,7 @@ export type ChannelConfig = ParsedRequest<'POST /channel/open'>
 
 interface ConnectionListener {
   opened(): void
-  /** Called once when the connection has ended, unless `retire` was called before to close it. */
+  /** Called once when the connection has ended or failed, unless `retire` was called before to close it. */
   ended(end: StreamEnd, httpStatus: number | null): void
 }
 

@@ -31,7 +31,9 @@ export class SpeechChannel {
     this.#connect()
   }
 
-  /** Replaces the user's session token for the back end, on the current connection and on later ones. */
+  /**
+   * Replaces the token that the back end requires for speech, on the current connection and on later ones.
+   */
   renewToken(sessionToken: string): void {
     if (!this.#config) return
     this.#config = { ...this.#config, sessionToken }

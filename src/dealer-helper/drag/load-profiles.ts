@@ -7,8 +7,8 @@ import type { DealerWindowManager } from '../workspace/window-manager'
 const APPLY_BUDGET_MS = { idle: 4, loaded: 8 }
 
 /**
- * Applies the artificial load of a profile until another profile is chosen or the workspace closes. The
- * profile's time limit for moves stays in force even then, until another profile is chosen.
+ * Applies the artificial load of a profile until another profile is chosen or the workspace closes. Even
+ * after the workspace has closed, measured drags are judged by the profile's time limit for moves.
  */
 export function setDragLoadProfile(manager: DealerWindowManager, profile: DealerDragLoadProfile): void {
   const { drag } = manager

@@ -143,7 +143,8 @@ export class AgentChatService {
     const result = messageStored
       .then(priorMessages => this.#runTurn(turn, priorMessages))
       .finally(() => this.#turns.delete(conversationId))
-    // Prevent an unhandled rejection if the turn fails and no caller waits for its result.
+    // Prevent an unhandled rejection if the message can't be stored: the caller gets that error from
+    // `messageStored`.
     result.catch(() => {})
     this.#turns.set(conversationId, { abort: () => controller.abort(), timeline, messageStored, result })
     await messageStored
