@@ -82,7 +82,10 @@ export class Dictation {
     return this.startup.sessionId
   }
 
-  /** Signal that is aborted when the dictation is cancelled, interrupted or followed by the next one. */
+  /**
+   * Signal that is aborted when the dictation is cancelled, interrupted by a failure or followed by the next
+   * one.
+   */
   get signal(): AbortSignal {
     return this.#control.signal
   }

@@ -76,7 +76,7 @@ export class AttachmentsRepository implements AttachmentsStore {
         filePath,
         id,
       )
-      // In the other note's text, replace the old note's id, which only the links to the file contain.
+      // In the other note's text, replace the old note's id, which is only in links to the old note's files.
       db.prepare('UPDATE notes SET final_text = replace(final_text, ?, ?) WHERE session_id = ?').run(
         sessionId,
         otherNoteId,

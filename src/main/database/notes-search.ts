@@ -5,7 +5,7 @@ import { FTS_MIN_TOKEN_CHARS } from './notes-index'
 
 export interface NoteSearchHit {
   sessionId: string
-  /** How well the note matches the search: the best match has the lowest rank. */
+  /** Hits with a lower rank come first, usually because they match the search better. */
   rank: number
 }
 

@@ -33,7 +33,7 @@ export class DictionarySync {
   readonly #services: SyncServices
   /** Reason for the next synchronisation. It is skipped for "focus" when another has succeeded recently. */
   #reason: DictionarySyncReason = 'focus'
-  /** Time at which the last synchronisation succeeded; `null` if it hasn't, or not yet. */
+  /** Time of the last successful synchronisation; `null` if the next one must run, as after a failure. */
   #syncedAt: number | null = null
   readonly #ownChanges = new OwnChanges()
   #nextRun: NodeJS.Timeout | undefined

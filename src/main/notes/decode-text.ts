@@ -7,7 +7,8 @@ const ENCODING_MARKS: [string, Buffer][] = [
 export function decodeText(bytes: Buffer): string {
   const marked = ENCODING_MARKS.find(([, mark]) => bytes.subarray(0, mark.length).equals(mark))
   const text = new TextDecoder(marked?.[0]).decode(bytes)
-  // Try other encodings only if there is no byte order mark and most special characters are unreadable.
+  // Try other encodings only if there is no UTF-16 byte order mark and most special characters are
+  // unreadable.
   if (marked || count(/\ufffd/g, text) <= count(/[^\0-\x7f\ufffd]/g, text)) return text
   const european = decodeEuropean(bytes)
   // Try Chinese only for four special characters in a row: in European texts, they mostly stand alone.

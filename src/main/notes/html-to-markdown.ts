@@ -35,7 +35,7 @@ export async function convertNoteHtmlToMarkdown(html: string | null | undefined)
   return (await converter).turndown(html ?? '')
 }
 
-/** Returns the Markdown that the page has sent, even if it is empty, or else converts the stored text. */
+/** Returns the Markdown sent by the page, even if empty, or else the stored text, converted if it is HTML. */
 export async function markdownForExport({
   content,
   storeHtml,

@@ -12,9 +12,15 @@ export interface TrashPurgeResult {
 }
 
 export interface SteadyClock {
-  /** Time of the application's first start after the last jump of the clock; 0 if it has never jumped. */
+  /**
+   * Time when the application first started, or the computer woke up, after the last jump of the clock; 0 if
+   * it has never jumped.
+   */
   steadySince: number
-  /** Time of the application's last start before the clock jumped ahead; 0 if it jumped back, or never. */
+  /**
+   * Time when the application last started, or the computer woke up, before the clock jumped ahead; 0 if it
+   * jumped back, or never.
+   */
   beforeJump: number
 }
 

@@ -11,7 +11,7 @@ export interface InputDevice {
 
 export interface InputChoice {
   settings: UserSettings['phoneMic']
-  /** The paired phones and watches, starting with the one that connected last. */
+  /** Paired phones and watches, starting with the last to connect. Disconnected ones may be missing. */
   devices: InputDevice[]
   pairedKinds: ReadonlySet<PhoneMicDeviceKind>
   hasLocalInput: boolean

@@ -51,7 +51,7 @@ class OvertakenError extends Error {}
 export class SessionPreparation {
   readonly #services: WarmServices
   readonly #channel: SpeechChannel
-  /** Returns false when this preparation must end, for example because a newer one has begun. */
+  /** Returns false when this preparation must end, for example because the screen has been locked. */
   readonly #isCurrent: () => boolean
   #errorCode: string | undefined
   #wsPreconnectOk = false
