@@ -121,7 +121,7 @@ test('a site that can’t be loaded shows an error until it is reloaded successf
   const isAtRest = () => waitUntil('the browser is done with it', () => !sogou.pageView.page.isLoading())
   await waitUntil('the site has failed', () => sogou.status === 'error')
   await isAtRest()
-  // Chromium may already be loading the failed site again, so the status can also be "loading".
+  // Chromium has loaded its own error page by now, which must not count as the site.
   expect(sogou.status).not.toBe('ready')
   steps.length = 0
   sogou.pageView.page.reload()

@@ -48,7 +48,8 @@ export function useRowNavigation<List extends HTMLElement = HTMLDivElement>() {
       // Lets the list take the focus: a dialog returns it here after removing the row that opened it.
       tabIndex: -1,
       onFocus({ target, currentTarget }: FocusEvent) {
-        // A click beside the rows focuses the list: pass the focus on to the current row, without scrolling.
+        // A click beside the rows or a closed dialog focuses the list: pass the focus on to the current row,
+        // without scrolling.
         if (target === currentTarget) return void focusRow(place.current, { preventScroll: true })
         focused.current = target
         const rows = readRows()

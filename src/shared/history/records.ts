@@ -30,7 +30,7 @@ export type HistoryEntry = z.infer<typeof historyEntrySchema>
 export interface RecordingStorageInfo {
   totalBytes: number
   fileCount: number
-  /** Number of recordings that belong to no history entry and no note. */
+  /** Number of recordings that belong to no history entry, no note and no running dictation. */
   orphanCount: number
   orphanBytes: number
   /** Size of the disk that holds the recordings, in bytes; 0 when unknown. */

@@ -69,7 +69,8 @@ function changeAsTyped(field: HTMLTextAreaElement, text: string): void {
   const focused = document.activeElement as HTMLElement
   field.focus({ preventScroll: true })
   field.setSelectionRange(start, start + removed)
-  // Behind a dialog the field can't get the focus, which the command needs: changes the text directly.
+  // Behind a dialog or in a hidden view, the field can't get the focus, which the command needs: changes the
+  // text directly.
   if (document.activeElement !== field) field.setRangeText(inserted, start, start + removed)
   else document.execCommand(inserted ? 'insertText' : 'delete', false, inserted)
 

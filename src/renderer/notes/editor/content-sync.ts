@@ -127,7 +127,8 @@ export class ContentSync {
     view.dispatch(tr.setMeta('preventUpdate', isStored))
     const { selection } = view.state
     if (!(selection instanceof NodeSelection) || state.selection instanceof NodeSelection) return
-    // The change has selected a picture or file, which the next key would replace: moves the cursor to text.
+    // The change has selected a picture, a file or a divider, which the next key would replace: moves the
+    // cursor to text.
     const line = Selection.findFrom(selection.$to, 1, true) ?? Selection.findFrom(selection.$from, -1, true)
     if (line) view.dispatch(view.state.tr.setSelection(line))
   }

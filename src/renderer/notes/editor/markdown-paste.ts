@@ -58,7 +58,7 @@ export const markdownPaste = Extension.create({
             }
             if (markup || !looksLikeMarkdown(text)) return false
             const html = readPastedMarkdown(text)
-            // A lone pasted paragraph joins the current line, and items may join the list. Others don't.
+            // A lone paragraph joins the current line, and items may join the list. Other blocks don't.
             if (unwrapSingleParagraph(html) !== html || beginsItem($from, html)) return view.pasteHTML(html)
             return editor.commands.insertContentAt(placeForBlocks(state), html)
           },

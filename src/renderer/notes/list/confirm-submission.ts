@@ -39,7 +39,7 @@ async function carryOut(action: NoteConfirmAction, submission: ConfirmSubmission
       return deleteNote(action.entry.sessionId)
     case 'delete_selected':
       // Deletes all selected notes at the same time. One after the other, thousands would take minutes, since
-      // after each deletion the whole list is sent, searched and rendered again.
+      // the whole list is searched and rendered again after each deletion.
       await Promise.all(action.ids.map(deleteNote))
       store.send({ type: 'selection.clear' })
       return

@@ -33,8 +33,8 @@ export const agent: Record<string, string> = {
   输入你的回答: 'Type your answer',
   提交回答: 'Send answer',
 
-  // Names of the agent's steps, running and finished. The interface adds what a step is about, such as a
-  // note's title.
+  // Names of the agent's steps, running and finished. To most of them, the interface adds what the step is
+  // about, such as a note's title.
   浏览笔记: 'Looking through your notes',
   已浏览笔记: 'Looked through your notes',
   读取笔记: 'Reading the note',
