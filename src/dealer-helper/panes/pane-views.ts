@@ -234,8 +234,8 @@ function followPage(manager: DealerWindowManager, group: DealerPaneGroup): void 
       group.document = 'awaited'
       isOnItsWay = true
       group.isLoading = true
-      // A site that the user or the browser reloads after an error gets the full time to become ready. So
-      // does the first load, which had to wait until the browser had opened the sites before it.
+      // A site that is loaded again after an error gets the full time to become ready. So does the first load,
+      // which had to wait until the browser had opened the sites before it.
       if ((group.status === 'error' || !isAsked) && !isRedirect) {
         setPaneLoading(manager, group, 'did-start-navigation')
       }
