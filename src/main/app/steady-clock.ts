@@ -16,7 +16,8 @@ const startsSchema = z.object({
   last: z.number(),
   latest: z.number(),
   steadySince: z.number(),
-  beforeJump: z.number(),
+  /** Missing in files of earlier versions. */
+  beforeJump: z.number().default(0),
 })
 
 /**
