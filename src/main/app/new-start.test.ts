@@ -87,8 +87,7 @@ test.each([
   ['writes in the main window', null, true],
 ])(
   'the application restarts for a new scale of the desktop, but not while its user %s, nor right after',
-  async (...use) => {
-    const [, activeSession, isWriting] = use
+  async (_, activeSession, isWriting) => {
     vi.resetModules()
     const { startAnewInNewScale, takeLostMainWindow } = await import('./new-start')
     const { mainState } = await import('../base/state')
