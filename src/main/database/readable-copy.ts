@@ -1,5 +1,6 @@
 import { closeSync, openSync, readSync } from 'node:fs'
 import Sqlite, { type Database, type Statement } from 'better-sqlite3'
+import { escapeHtml } from '#shared/escape-html'
 import { isDamageError } from './damage'
 import { END_MARK } from './notes-index'
 import { readOrphanedPages } from './orphaned-pages'
@@ -173,8 +174,7 @@ function copyTexts(from: Database, to: Database, { table, columns, toHtml }: Tex
 
 /** Converts a text from the search table to HTML. Its formatting is lost, only paragraphs can be restored. */
 function indexedTextToHtml(text: string): string {
-  const escaped = text.replace(END_MARK, '').replace(/&/g, '&amp;').replace(/</g, '&lt;')
-  return `<p>${escaped.replace(/\n+/g, '</p><p>')}</p>`
+  return `<p>${escapeHtml(text.replace(END_MARK, '')).replace(/\n+/g, '</p><p>')}</p>`
 }
 
 /** Calls `use` for every row that can be read, and skips the others. Returns whether there were none. */

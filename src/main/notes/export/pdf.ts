@@ -1,4 +1,5 @@
 import type { Windows } from '#desktop/contract'
+import { escapeHtml } from '#shared/escape-html'
 import { endsWithin } from '../../base/ends-within'
 import { PDF_STYLE } from './pdf-style'
 
@@ -32,7 +33,7 @@ function pdfPage({ title, html }: PrintedNote): string {
 <head>
 <meta charset="utf-8">
 <meta http-equiv="Content-Security-Policy" content="${POLICY}">
-<title>${title.replaceAll('&', '&amp;').replaceAll('<', '&lt;')}</title>
+<title>${escapeHtml(title)}</title>
 <style>${PDF_STYLE}</style>
 </head>
 <body>
