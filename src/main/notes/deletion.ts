@@ -92,7 +92,7 @@ export async function clearNotes(notes: NotesStore, files: DeletedFiles): Promis
   })
 }
 
-export function deleteNoteFiles(files: DeletedFiles, sessionId: string): void {
+function deleteNoteFiles(files: DeletedFiles, sessionId: string): void {
   files.permanentDeleteNoteRecordingFile(sessionId)
   files.removeNoteAttachmentsDir(sessionId)
 }
