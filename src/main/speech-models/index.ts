@@ -44,7 +44,7 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
   bringLateTexts(): void
 } {
   const lateTexts = new LateTexts(services)
-  const news = new ModelStateFeed(client, () => {
+  const feed = new ModelStateFeed(client, () => {
     // Send no update before the first snapshot, which contains the states of the models anyway.
     if (mainState.lastBroadcastedSnapshot) broadcastSessionSnapshot({ skipSideEffects: true })
   })
@@ -53,7 +53,7 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
    * selects others on the way.
    */
   const changes = new Mutex()
-  const stateOf = (language: SpeechLanguage) => speechModelOf(news.states, language)
+  const stateOf = (language: SpeechLanguage) => speechModelOf(feed.states, language)
 
   /**
    * Follows the downloads, and transcribes waiting dictations whenever a model is ready. Resolves when no
@@ -61,16 +61,16 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
    */
   async function follow(): Promise<void> {
     try {
-      await news.follow()
+      await feed.follow()
     } catch (error) {
       if (isAppQuitting()) return
       logWarning('[nuv] receiving speech model states failed', error)
-      if (!news.isModelComing) return
+      if (!feed.isModelComing) return
       await delay(BEFORE_NEXT_TRY_MS)
       return follow()
     }
     inBackground(lateTexts.bring(language => stateOf(language)?.state === 'ready'))
-    if (news.isModelComing) await follow()
+    if (feed.isModelComing) await follow()
   }
 
   async function ask(wish: 'fetch' | 'stop', language: SpeechLanguage): Promise<void> {
@@ -94,7 +94,7 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
    * previous language unless recorded dictations are waiting for it.
    */
   async function change(before: SpeechLanguage, after: SpeechLanguage): Promise<void> {
-    const { states } = news
+    const { states } = feed
     if (!states) return
     const awaited = (await lateTexts.languages()).filter(language => mayDownload(stateOf(language)))
     const wanted = [spokenLanguage(states, after), ...awaited]
@@ -109,7 +109,7 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
     bringLateTexts: () => inBackground(follow()),
     feature: {
       name: 'speech models',
-      live: () => ({ speechModels: news.states }),
+      live: () => ({ speechModels: feed.states }),
       accountRefreshed() {
         inBackground(follow().then(fetchWanted))
       },
@@ -120,7 +120,7 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
       online: () => inBackground(fetchWanted()),
       signedOut: () => inBackground(follow()),
       demoModeChanged: () => inBackground(follow()),
-      stop: () => news.stop(),
+      stop: () => feed.stop(),
       requests: {
         fetchSpeechModel: (_page, language) => ask('fetch', language),
         stopSpeechModel: (_page, language) => ask('stop', language),

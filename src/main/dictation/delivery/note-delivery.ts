@@ -50,7 +50,7 @@ async function storeNote(
       error: message,
       action: 'note',
     })
-    const told = await recorded.then(
+    const outcome = await recorded.then(
       () => ({ message, wordsIn: 'history' }) as const,
       failed => {
         logError('[nuv] unsaved note not added to the history either', failed)
@@ -60,7 +60,7 @@ async function storeNote(
       },
     )
     if (dictation.isCurrent()) {
-      const notice = { kind: 'error', category: 'save', severity: 'terminal', ...told } as const
+      const notice = { kind: 'error', category: 'save', severity: 'terminal', ...outcome } as const
       showNoticeInHud(notice, NOTICE_MS.noteLost)
     }
     return

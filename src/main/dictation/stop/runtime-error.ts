@@ -40,18 +40,18 @@ export interface ParsedRuntimeError {
 
 export function parseRuntimeError(text: string | null | undefined): ParsedRuntimeError {
   if (!text) return {}
-  const told = parseEmbeddedErrorJson(text)
-  const category = told.category ?? undefined
-  const details = told.details ?? undefined
-  const everything = `${text}\n${told.message ?? ''}`
+  const embedded = parseEmbeddedErrorJson(text)
+  const category = embedded.category ?? undefined
+  const details = embedded.details ?? undefined
+  const everything = `${text}\n${embedded.message ?? ''}`
   if (everything.includes(NOTHING_SAID)) {
     const code = 'polish_no_effective_content'
-    return { code, category: category ?? 'config', message: told.message ?? text, details }
+    return { code, category: category ?? 'config', message: embedded.message ?? text, details }
   }
-  const code = told.code || RUNTIME_ERROR_CODES.find(known => everything.includes(known))
+  const code = embedded.code || RUNTIME_ERROR_CODES.find(known => everything.includes(known))
   return code
-    ? { code, category, message: told.message ?? text, details }
-    : { category, message: told.message ?? undefined, details }
+    ? { code, category, message: embedded.message ?? text, details }
+    : { category, message: embedded.message ?? undefined, details }
 }
 
 export function runtimeErrorCode(text: string | null | undefined): string | undefined {

@@ -44,8 +44,8 @@ export function claimPrewarmedSession(
   if (warm.warmHandleId !== null) void runtime.warmDropWs(warm.warmHandleId)
   setWarmState('empty', { phase: 'expired' })
   const { ttlMsRemaining } = stream
-  const told = missReason === 'ready_too_old' ? stream : { ttlMsRemaining }
-  telemetry.trackWarmSessionConsume({ hit: false, missReason, ...told })
+  const details = missReason === 'ready_too_old' ? stream : { ttlMsRemaining }
+  telemetry.trackWarmSessionConsume({ hit: false, missReason, ...details })
   return null
 }
 

@@ -16,8 +16,8 @@ const WARM_PRECONNECT_RETRY_BASE_MS = 750
 const WARM_PRECONNECT_RETRY_MAX_MS = 3_000
 
 export function claimDeadlineMs({ protocol }: Pick<RealtimeAsrSession, 'protocol'>): number {
-  const told = protocol?.warm_claim_deadline_ms ?? protocol?.warm_ready_max_age_ms ?? 0
-  return told > 0 ? told : WARM_READY_MAX_AGE_MS
+  const deadline = protocol?.warm_claim_deadline_ms ?? protocol?.warm_ready_max_age_ms ?? 0
+  return deadline > 0 ? deadline : WARM_READY_MAX_AGE_MS
 }
 
 export function warmLifeMs(session: Pick<RealtimeAsrSession, 'protocol' | 'expires_in'>): number {
