@@ -165,7 +165,7 @@ export class WaylandWindows extends Windows {
   async #focusedOutside(): Promise<ApplicationWindow | null> {
     if (!this.#hasKeys && performance.now() - this.#searchedAt > LEAST_BETWEEN_SEARCHES_MS) {
       this.#searchedAt = performance.now()
-      const focus = await this.#programs.findFocus().catch(() => null)
+      const focus = await this.#programs.findFocus()
       const isProgram = focus !== null && focus.pid !== this.#compositor
       if (!this.#hasKeys && isProgram) await this.#receive(focus)
     }

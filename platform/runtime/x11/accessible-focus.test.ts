@@ -156,3 +156,12 @@ test('the focused field is found in a program that has not reported it', async (
   expect(focus).toMatchObject({ name: 'editor', role: 'text' })
   expect(await focus!.textBefore(6)).toBe('three.')
 })
+
+test('a window that closes before its program can describe it counts as no focus', async () => {
+  const window: Place = { role: 'frame', states: ACTIVE }
+  const application: Place = { role: 'application' }
+  const closing = await start('closing', { '/application': application, '/window': window })
+  desktop.children = [[closing.bus.name!, '/application']]
+  application.children = [[closing.bus.name!, '/window']]
+  expect(await closing.focus('/window')).toBe(null)
+})
