@@ -28,9 +28,15 @@ export async function openProcessFinder(connection: X11Connection): Promise<Find
 export async function descendsFrom(pid: number, ancestor: number): Promise<boolean> {
   for (let current = pid; current > 1; ) {
     if (current === ancestor) return true
-    const status = await readFile(`/proc/${current}/stat`, 'utf8').catch(() => '')
-    // Skips the process name in parentheses, which can hold any character. State and parent's id follow.
-    current = Number(status.slice(status.lastIndexOf(')') + 2).split(' ')[1])
+    const [, parent] = await statusOf(current)
+    current = Number(parent)
   }
   return false
+}
+
+/** The kernel's data on a process: state, parent, group, session, terminal and more. Empty when it has exited. */
+export async function statusOf(pid: number): Promise<string[]> {
+  const status = await readFile(`/proc/${pid}/stat`, 'utf8').catch(() => '')
+  // Skips the process name in parentheses, which can hold any character.
+  return status.slice(status.lastIndexOf(')') + 2).split(' ')
 }
