@@ -30,7 +30,7 @@ interface KeyboardExtension {
   ): void
 }
 
-const MODIFIER_KEYS: Record<HotkeyModifier, BareHotkey> = {
+export const MODIFIER_KEYS: Record<HotkeyModifier, BareHotkey> = {
   CommandOrControl: 'LeftControl',
   Alt: 'LeftOption',
   Shift: 'LeftShift',
