@@ -35,7 +35,7 @@ export class InputDevices {
   #closed = false
   #known: Promise<AudioDevice[]> | null = null
   /** The microphones at the last check for changes; `null` before the first one. */
-  #told: AudioDevice[] | null = null
+  #lastDevices: AudioDevice[] | null = null
 
   constructor(onChange: () => void) {
     this.#onChange = onChange
@@ -133,8 +133,8 @@ export class InputDevices {
 
   async #tellChange(): Promise<void> {
     const devices = await this.list().catch(() => [])
-    const isNews = this.#told !== null && !isDeepStrictEqual(devices, this.#told)
-    this.#told = devices
+    const isNews = this.#lastDevices !== null && !isDeepStrictEqual(devices, this.#lastDevices)
+    this.#lastDevices = devices
     if (isNews && !this.#closed) this.#onChange()
   }
 }

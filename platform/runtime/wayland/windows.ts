@@ -10,7 +10,7 @@ import { HelperWindow } from '../../x11/helper-window'
 import { type FindProcess, openProcessFinder } from '../../x11/process-finder'
 import { windowManagerOf } from '../../x11/window-manager'
 import { log } from '../diagnostics'
-import { AccessibilityBus, type AccessibleFocus, OBJECT, type Selection } from '../x11/accessible-focus'
+import { AccessibilityBus, type AccessibleFocus, OBJECT, type TextSelection } from '../x11/accessible-focus'
 import { UNKNOWN_APPLICATION } from '../x11/paste-keys'
 import { UNKNOWN_TARGET } from '../x11/targets'
 import { LENGTH_OF_END } from '../x11/text-at-cursor'
@@ -103,7 +103,7 @@ export class WaylandWindows extends Windows {
    * The selection in a Wayland application, as its focused field reports it. Only the field knows when
    * nothing is selected any more: the PRIMARY selection may be long outdated.
    */
-  override async selectionIn(window: ApplicationWindow): Promise<Selection | null | undefined> {
+  override async selectionIn(window: ApplicationWindow): Promise<TextSelection | null | undefined> {
     if (!this.isWayland(window)) return undefined
     const selection = (await this.#field?.selection().catch(() => null)) ?? null
     // Takes the text from the PRIMARY selection if it may span several paragraphs. For these, web pages

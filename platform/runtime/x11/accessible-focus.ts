@@ -10,7 +10,7 @@ import {
 } from '../../desktop/system/message-bus'
 
 /** Text that is selected in a field. */
-export interface Selection {
+export interface TextSelection {
   text: string
   /** Whether the program itself has selected the text, so that typing replaces it. */
   isPreselected: boolean
@@ -28,7 +28,7 @@ export interface AccessibleFocus {
   /** Resolves to whether the program answers requests: false while it is busy. */
   answers(): Promise<boolean>
   /** The selected text; `null` when nothing is selected. */
-  selection(): Promise<Selection | null>
+  selection(): Promise<TextSelection | null>
   /**
    * Returns up to this many characters before the cursor, or before the selection that a text would replace.
    */
@@ -326,8 +326,8 @@ async function prepareBus(session: MessageBus, wakesBrowsers: boolean): Promise<
   if (wakesBrowsers) {
     const { Variant } = await import('@jellybrick/dbus-next')
     const status = { interface: 'org.freedesktop.DBus.Properties', member: 'Set', signature: 'ssv' }
-    const isHeard = ['org.a11y.Status', 'IsEnabled', new Variant('b', true)]
-    await callMethod(session, { ...service, ...status, body: isHeard })
+    const body = ['org.a11y.Status', 'IsEnabled', new Variant('b', true)]
+    await callMethod(session, { ...service, ...status, body })
   }
   return address as string
 }

@@ -1,7 +1,7 @@
 import { X11Clipboard } from '../../x11/clipboard'
 import { decodeCopiedText } from '../../x11/clipboard-formats'
 import type { X11Connection } from '../../x11/connection'
-import type { Selection } from './accessible-focus'
+import type { TextSelection } from './accessible-focus'
 import { pasteKeysOf } from './paste-keys'
 import { onSelectionChanged } from './selection-changes'
 import type { ApplicationWindow, Windows } from './windows'
@@ -68,7 +68,7 @@ export class SelectedText {
     return (await this.#find(window))?.isPreselected ?? false
   }
 
-  async #find(window: ApplicationWindow): Promise<Selection | null> {
+  async #find(window: ApplicationWindow): Promise<TextSelection | null> {
     const known = await this.#windows.selectionIn(window)
     if (known !== undefined) return known
     if (!(await this.#isOfferedBy(window))) return null

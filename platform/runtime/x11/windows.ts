@@ -7,7 +7,7 @@ import type { ClipboardContents } from '../../x11/clipboard'
 import type { X11Connection } from '../../x11/connection'
 import { type FindProcess, openProcessFinder } from '../../x11/process-finder'
 import type { ScreenPoint } from '../desktop-access'
-import type { Selection } from './accessible-focus'
+import type { TextSelection } from './accessible-focus'
 
 /** An application's window as a whole, even if it consists of smaller windows. */
 export interface ApplicationWindow {
@@ -103,7 +103,7 @@ export class Windows {
   }
 
   /** The selection in a window; undefined where only the PRIMARY selection can tell. */
-  async selectionIn(_window: ApplicationWindow): Promise<Selection | null | undefined> {
+  async selectionIn(_window: ApplicationWindow): Promise<TextSelection | null | undefined> {
     return undefined
   }
 
