@@ -1,7 +1,7 @@
 import { blankBetween } from '../blank-between'
 import { linkSentences } from './link-sentences'
+import { readPlausibly } from './read-plausibly'
 import { withoutRepeatedEnd } from './stammer'
-import { readPlausibly } from './understand'
 import { WINDOW, windowsIn } from './windows'
 
 /**

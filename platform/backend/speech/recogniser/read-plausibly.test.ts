@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest'
-import { readPlausibly } from './understand'
+import { readPlausibly } from './read-plausibly'
 import { SAMPLE_RATE } from './windows'
 
 const sentence = 'We meet at three.'
