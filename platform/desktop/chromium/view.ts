@@ -21,7 +21,7 @@ export class ChromiumView implements View {
   #cornerRadius = 0
   #shape: RoundedRectangle[] | null = null
   #seenBounds: Rectangle | null = null
-  #isLeading = false
+  #wantsFocus = false
   #isClosed = false
 
   constructor(page: ChromiumWebPage, options: ViewOptions, keeper: ViewKeeper) {
@@ -42,7 +42,7 @@ export class ChromiumView implements View {
     })
     frame.events.focused.add(() => this.page.reportFocus())
     applyWhole(frame, this.#state)
-    if (this.#isLeading) frame.requestFocus()
+    if (this.#wantsFocus) frame.requestFocus()
     const stop = this.page.onLoadFinished(() => {
       stop()
       frame.repeatSize()
@@ -112,8 +112,8 @@ export class ChromiumView implements View {
   }
 
   /** Called when the application wants the view to get the keyboard focus. */
-  lead(): void {
-    this.#isLeading = true
+  requestFocus(): void {
+    this.#wantsFocus = true
     this.#frame?.requestFocus()
   }
 

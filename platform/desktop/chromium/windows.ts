@@ -186,7 +186,7 @@ export class ChromiumWindows implements Windows {
       userAgent: options.page.userAgent,
       mayClose: () => true,
       onPressed: () => options.focusable !== false && view.focus(),
-      focus: () => view.lead(),
+      focus: () => view.requestFocus(),
       toDisplay: point => view.toDisplay(point),
       toggleDeveloperTools: async () => opener.toggleDeveloperTools((await opened).targetId),
       onQuestion: () => view.takeStill(),
