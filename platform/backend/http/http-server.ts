@@ -1,10 +1,10 @@
 import { randomUUID } from 'node:crypto'
 import { createServer, type IncomingMessage, type Server, type ServerResponse } from 'node:http'
 import { reportFailure } from '../failures'
+import { isFromOutsidePage } from './access'
 import { readBody } from './read-body'
 import { Refusal } from './refusal'
 import { type Call, findRoute, type Reply, type Routes } from './routes'
-import { isFromOutsidePage } from './same-user-server'
 
 /**
  * Response header by which a client recognises that this back end answers on the port, and no other program.
