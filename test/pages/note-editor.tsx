@@ -30,8 +30,12 @@ const api = {
   copyNoteAttachment({ sessionId }: { sessionId: string }) {
     return api.addNoteAttachment({ sessionId, fileName: 'copy.png' })
   },
-  storeCopiedPictures: () =>
-    new Promise(resolve => (finishUpload = () => resolve(['nuv-note-attachment://note/copy.png', null]))),
+  storeCopiedPictures(sessionId: string) {
+    files.push(`${sessionId}: copied pictures`)
+    return new Promise(
+      resolve => (finishUpload = () => resolve(['nuv-note-attachment://note/copy.png', null])),
+    )
+  },
   removeNoteAttachment: async ({ attachmentId }: { attachmentId: string }) =>
     void removedFiles.push(attachmentId),
 }

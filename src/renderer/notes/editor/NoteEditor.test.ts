@@ -241,6 +241,14 @@ test('Markdown pasted into code stays as it is', async () => {
   expect(await html()).toContain('<code>a**b**</code>')
 })
 
+test('text from an office program that is pasted into code leaves its pictures out of the note', async () => {
+  await open('<pre><code>a</code></pre>')
+  await page.call('select', 'a', true)
+  await paste({ 'text/plain': 'b', 'text/html': '<p>b</p><img src="file:///tmp/1.png">' })
+  expect(await html()).toContain('<code>ab</code>')
+  expect(await page.call('uploads')).toMatchObject({ files: [] })
+})
+
 test('pasted files are added to the note, except for the picture that a spreadsheet adds to copied cells', async () => {
   const { sessionId } = await open('<p>Here</p>')
   await page.call('select', 'Here', true)

@@ -44,7 +44,7 @@ export function filePaste(describe: () => Omit<Uploads, 'editor'>): Extension {
               else if (isMarkdown && hasEmbeddedPictures(text))
                 void pasteWithPictures(uploads(), text, readPastedMarkdown)
               else {
-                void bringOfficePictures(uploads(), html)
+                if (!isInCode) void bringOfficePictures(uploads(), html)
                 return adoptSoon()
               }
               return true
