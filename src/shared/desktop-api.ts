@@ -38,9 +38,9 @@ type MethodName<Key extends string> = Key extends keyof PageEvents
   ? `on${Capitalize<ShortName<Key>>}`
   : ShortName<Key>
 
-type MethodArguments<Key, EncodedAnswer extends unknown[]> = Key extends keyof typeof PAYLOADS
+type MethodArguments<Key, ContractArguments extends unknown[]> = Key extends keyof typeof PAYLOADS
   ? Parameters<(typeof PAYLOADS)[Key]>
-  : EncodedAnswer
+  : ContractArguments
 
 type Requests<Key extends keyof RequestContract> = {
   [K in Key as MethodName<K>]: (
@@ -52,15 +52,15 @@ type Requests<Key extends keyof RequestContract> = {
  * Type of an answer on its way to the page: a snapshot in it is encoded as a message, which
  * `SnapshotEnvelopeReceiver` turns back into a whole snapshot.
  */
-type Sent<Answer> = Answer extends AppSnapshot | PhrasesSnapshot
+type EncodedAnswer<Answer> = Answer extends AppSnapshot | PhrasesSnapshot
   ? SnapshotMessage<Answer>
   : Answer extends { snapshot: infer Carried extends AppSnapshot | PhrasesSnapshot }
     ? Omit<Answer, 'snapshot'> & { snapshot: SnapshotMessage<Carried> }
     : Answer
 
-type SentAnswers<Api> = {
+type WithEncodedAnswers<Api> = {
   [Name in keyof Api]: Api[Name] extends (...args: infer Arguments) => Promise<infer Answer>
-    ? (...args: Arguments) => Promise<Sent<Answer>>
+    ? (...args: Arguments) => Promise<EncodedAnswer<Answer>>
     : Api[Name]
 }
 
@@ -91,7 +91,7 @@ type PageMethods = Messages<Exclude<keyof PageMessages, UnusedKey>> &
  * All methods for pages but those for developer tools. Snapshots in their answers and events are still
  * encoded.
  */
-export type EncodedDesktopApi = SentAnswers<PageRequests> & PageMethods
+export type EncodedDesktopApi = WithEncodedAnswers<PageRequests> & PageMethods
 
 export type DesktopDevApi = Requests<Extract<keyof RequestContract, DeveloperKey>> &
   Subscriptions<Extract<keyof PageEvents, DeveloperKey>>

@@ -31,7 +31,7 @@ export function HistoryCard(props: HistoryCardProps) {
   const { record, isCopied, onCopy, onMenu, showRaw, store, actions, correction } = props
   const { entry, sessionId, copyText, hasText, createdMs } = record
   const { t } = useI18n()
-  const FailureSign = failureIcon(record)
+  const FailureIcon = failureIcon(record)
   const hasOtherTranscript = entry.corrected && entry.rawText !== '' && entry.rawText !== entry.finalText
 
   const accept = () => {
@@ -66,7 +66,7 @@ export function HistoryCard(props: HistoryCardProps) {
 
       {entry.state === 'error' && (
         <p className="history-card__failure">
-          <FailureSign aria-hidden />
+          <FailureIcon aria-hidden />
           <span>
             {entry.error && <strong>{t(entry.error)}</strong>}
             {t(whatIsLeft(record))}

@@ -29,7 +29,7 @@ export const HistoryRow = memo(function HistoryRow(props: HistoryRowProps) {
   const { t } = useI18n()
   const isSelecting = isSelected !== undefined
   const hasFailed = entry.state === 'error'
-  const FailureSign = failureIcon(record)
+  const FailureIcon = failureIcon(record)
   return (
     <li className="list-row history-row" onContextMenu={event => onMenu(record, event)}>
       <RowButton
@@ -39,7 +39,7 @@ export const HistoryRow = memo(function HistoryRow(props: HistoryRowProps) {
         onClick={() => onOpen(record)}
       >
         <time dateTime={entry.createdAt}>{formatTimeOfDay(createdMs)}</time>
-        {hasFailed && <FailureSign aria-label={t('未完成')} />}
+        {hasFailed && <FailureIcon aria-label={t('未完成')} />}
         <span
           className="list-row__text history-row__text"
           data-failed={hasFailed && !hasText && !isTextAwaited}

@@ -6,12 +6,12 @@ import { checkHotkey, type HotkeyVerdict, isTypingHotkey } from '#shared/hotkeys
 import type { PageEvents } from '#shared/ipc/messages'
 import type { PrintedKeys } from './printed-keys'
 import { acceleratorFromKeyEvent, LoneModifier, type PressedKey } from './recorder-keys'
-import { resumeHotkeys, type SilencingApi, suspendHotkeys } from './suspend-hotkeys'
+import { resumeHotkeys, type SuspensionApi, suspendHotkeys } from './suspend-hotkeys'
 
 /** On macOS, a single key is recorded when it is released, or when it was held this long. */
 const SINGLE_KEY_HOLD_MS = 700
 
-type RecorderApi = SilencingApi & Pick<DesktopApi, 'confirmDangerousHotkey' | 'requestAccessibility'>
+type RecorderApi = SuspensionApi & Pick<DesktopApi, 'confirmDangerousHotkey' | 'requestAccessibility'>
 
 export type HotkeyScope = 'global' | 'session-action'
 
@@ -147,11 +147,11 @@ export class HotkeyRecording {
 
   /** Asks the user before the hotkey takes over a key that they need. True if they agree or lose nothing. */
   async #isWanted(accelerator: string, check: HotkeyVerdict): Promise<boolean> {
-    const loss = confirmationFor(accelerator, this.#owner.scope, check)
-    if (!loss) return true
+    const confirmation = confirmationFor(accelerator, this.#owner.scope, check)
+    if (!confirmation) return true
     this.#phase = 'confirming'
     try {
-      return (await this.#api.confirmDangerousHotkey({ accelerator, ...loss })).confirmed
+      return (await this.#api.confirmDangerousHotkey({ accelerator, ...confirmation })).confirmed
     } catch (error) {
       console.error('[nuv-renderer] dangerous hotkey confirm failed', error)
       return false

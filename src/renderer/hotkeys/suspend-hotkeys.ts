@@ -3,7 +3,7 @@
 import { Mutex } from 'async-mutex'
 import type { DesktopApi } from '#shared/desktop-api'
 
-export type SilencingApi = Pick<
+export type SuspensionApi = Pick<
   DesktopApi,
   'suspendHotkey' | 'resumeHotkey' | 'startHotkeyRecording' | 'stopHotkeyRecording'
 >
@@ -13,7 +13,7 @@ const requests = new Mutex()
 let recorders = 0
 
 /** Disables the registered hotkeys. On macOS, throws if the runtime program can't report the pressed keys. */
-export async function suspendHotkeys(api: SilencingApi, isMac: boolean): Promise<void> {
+export async function suspendHotkeys(api: SuspensionApi, isMac: boolean): Promise<void> {
   recorders += 1
   await requests.runExclusive(async () => {
     if (!isMac) return api.suspendHotkey()
@@ -22,7 +22,7 @@ export async function suspendHotkeys(api: SilencingApi, isMac: boolean): Promise
   })
 }
 
-export async function resumeHotkeys(api: SilencingApi, isMac: boolean): Promise<void> {
+export async function resumeHotkeys(api: SuspensionApi, isMac: boolean): Promise<void> {
   recorders -= 1
   await requests.runExclusive(async () => {
     if (recorders > 0) return

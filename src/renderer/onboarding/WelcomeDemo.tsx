@@ -10,10 +10,10 @@ import './WelcomeDemo.css'
 export function WelcomeDemo() {
   const { t } = useI18n()
   const hotkey = useSettings(settings => settings.hotkey || settings.hotkeySecondary)
-  const isWatched = useDemoPlays()
+  const isPlaying = useDemoPlays()
   const spokenLine = t('下午三点和设计组过一下引导页')
   return (
-    <div className="welcome" data-still={!isWatched || undefined}>
+    <div className="welcome" data-still={!isPlaying || undefined}>
       <div className="welcome__scene" aria-hidden>
         <div className="welcome__card">
           <header>

@@ -6,13 +6,13 @@ const PLAYING_TIME_MS = 24_000
 
 /** True while the window has the focus, for at most 24 seconds. Demonstrations play only then. */
 export function useDemoPlays(): boolean {
-  const [isWatched, setIsWatched] = useState(() => document.hasFocus())
-  useWindowEvent('focus', () => setIsWatched(true))
-  useWindowEvent('blur', () => setIsWatched(document.hasFocus()))
+  const [isPlaying, setPlaying] = useState(() => document.hasFocus())
+  useWindowEvent('focus', () => setPlaying(true))
+  useWindowEvent('blur', () => setPlaying(document.hasFocus()))
   useEffect(() => {
-    if (!isWatched) return
-    const timer = setTimeout(() => setIsWatched(false), PLAYING_TIME_MS)
+    if (!isPlaying) return
+    const timer = setTimeout(() => setPlaying(false), PLAYING_TIME_MS)
     return () => clearTimeout(timer)
-  }, [isWatched])
-  return isWatched
+  }, [isPlaying])
+  return isPlaying
 }

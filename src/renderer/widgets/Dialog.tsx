@@ -46,9 +46,9 @@ export function Dialog(props: DialogProps) {
           style={{ pointerEvents: 'none' }}
           aria-describedby={undefined}
           onOpenAutoFocus={event => {
-            const lenders = withAncestors(document.activeElement)
-            focusBefore.current = [...lenders, ...focusBeforeLatestDialog]
-            if (document.activeElement !== document.body) focusBeforeLatestDialog = lenders
+            const focused = withAncestors(document.activeElement)
+            focusBefore.current = [...focused, ...focusBeforeLatestDialog]
+            if (document.activeElement !== document.body) focusBeforeLatestDialog = focused
             const first = initialFocus?.current ?? pageOfText.current
             if (!first) return
             event.preventDefault()
