@@ -306,6 +306,16 @@ test('text from an office program is pasted at once, and its pictures follow whe
   expect(await html()).toBe('<p>Here</p>')
 })
 
+test('a note that is closed before the pictures of an office text are stored shows a message', async () => {
+  await page.click('.toasts button')
+  await expect.poll(() => page.call('messages')).toBe('')
+  await open('<p>Here</p>')
+  await paste({ 'text/html': '<img class="note-att-image" src="file:///tmp/1.png">' })
+  await open('<p>Elsewhere</p>')
+  await page.call('endSlowUpload')
+  await expect.poll(() => page.call('messages')).toContain('The attachment could not be added')
+})
+
 test('a picture pasted from another note is copied into this one, and typing continues below it', async () => {
   const { sessionId } = await open('<p>Here</p>')
   await page.call('select', 'Here', true)

@@ -10,7 +10,9 @@ export async function bringOfficePictures(uploads: Uploads, html: string): Promi
   if (!addresses) return
   const { api, editor, sessionId, reportFailure } = uploads
   const stored = await api.storeCopiedPictures(sessionId).catch(() => null)
-  if (!stored || editor.isDestroyed) return
+  if (!stored) return
+  // The note was closed meanwhile, and still shows files that the office program deletes when it ends.
+  if (editor.isDestroyed) return reportFailure('insert-failed')
 
   const storedAs = new Map(addresses.map((address, index) => [address, stored[index]]))
   const { doc, tr } = editor.state
