@@ -1,6 +1,7 @@
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { TextEditor } from '../../platform/virtual-desktop/text-editor'
 import { VirtualDesktop } from '../../platform/virtual-desktop/virtual-desktop'
+import { insert } from '../support/insertions'
 import { RuntimeProgram } from '../support/runtime-program'
 
 let desktop: VirtualDesktop
@@ -22,9 +23,7 @@ afterAll(async () => {
 async function dictate(text: string): Promise<void> {
   const { body: session } = await program.ask('POST /sessions/start', { audioDeviceId: 'default' })
   await program.ask(`POST /sessions/${session.sessionId}/stop`, { language: 'en' })
-  const { focusToken: focusSnapshot } = (await program.ask('GET /targets/active')).body
-  const request = { text, focusSnapshot, sessionId: 's', isDictated: true }
-  expect((await program.ask('POST /insert', request)).body).toMatchObject({ ok: true })
+  expect(await insert(program, text, { isDictated: true })).toMatchObject({ ok: true })
 }
 
 test('a dictation gets a space after existing text, even when the user has moved the cursor', async () => {

@@ -10,6 +10,7 @@ import { waitUntil } from '../../platform/virtual-desktop/wait-until'
 import { X11Clipboard } from '../../platform/x11/clipboard'
 import { toClipboardContents } from '../../platform/x11/clipboard-formats'
 import { X11Connection } from '../../platform/x11/connection'
+import { insert as insertInto } from '../support/insertions'
 import { RuntimeProgram } from '../support/runtime-program'
 
 let desktop: VirtualDesktop
@@ -49,10 +50,7 @@ beforeEach(async () => {
 
 const activeTarget = async () => (await program.ask('GET /targets/active')).body
 
-async function insert(text: string, more: object = {}) {
-  const request = { text, focusSnapshot: (await activeTarget()).focusToken, sessionId: 's', ...more }
-  return (await program.ask('POST /insert', request)).body
-}
+const insert = (text: string, more?: object) => insertInto(program, text, more)
 
 const register = async (id: string, accelerator: string, swallow = false) =>
   (await program.ask('POST /hotkeys/register', { id, accelerator, swallow })).body

@@ -62,12 +62,16 @@ export async function countExactInsertions(application: Application, count: numb
   }
 }
 
-/** Inserts a text into the focused application. Resolves to the answer of the runtime program. */
-export async function insert(program: RuntimeProgram, text: string): Promise<InsertReply> {
+/**
+ * Inserts a text into the focused application. `more` are further fields of the request. Resolves to the answer
+ * of the runtime program.
+ */
+export async function insert(program: RuntimeProgram, text: string, more: object = {}): Promise<InsertReply> {
   const target = await waitUntil('something has the focus', async () => {
     return (await program.ask('GET /targets/active')).body
   })
-  return (await program.ask('POST /insert', { text, focusSnapshot: target.focusToken, sessionId: 's' })).body
+  const request = { text, focusSnapshot: target.focusToken, sessionId: 's', ...more }
+  return (await program.ask('POST /insert', request)).body
 }
 
 /**
