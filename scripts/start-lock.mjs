@@ -18,14 +18,14 @@ const TAKEN = 75
  * this process ends, or `null` when another process has the lock.
  */
 export function tryLock(job) {
-  const turn = open(`${job}-${clone}.turn`)
-  if (turn === null) return () => {}
+  const file = open(`${job}-${clone}.turn`)
+  if (file === null) return () => {}
   // `flock` locks the open file, not its own process: the lock remains when `flock` has exited.
   const { status } = spawnSync('flock', ['--nonblock', '--conflict-exit-code', TAKEN, 3], {
-    stdio: ['ignore', 'ignore', 'ignore', turn],
+    stdio: ['ignore', 'ignore', 'ignore', file],
   })
-  if (status !== TAKEN) return () => closeSync(turn)
-  closeSync(turn)
+  if (status !== TAKEN) return () => closeSync(file)
+  closeSync(file)
   return null
 }
 
@@ -45,8 +45,8 @@ function open(name) {
 /** Waits until no other process does the same job for this folder. */
 export async function takeLock(job) {
   for (let attempt = 0; ; attempt++) {
-    const endTurn = tryLock(job)
-    if (endTurn) return endTurn
+    const releaseLock = tryLock(job)
+    if (releaseLock) return releaseLock
     if (attempt === 10)
       console.error('Waiting until another start has finished installing or building in this folder')
     await wait(100)

@@ -67,14 +67,14 @@ async function demonstrate(file) {
 }
 
 async function start(isDevelopment) {
-  const endTurn = await takeLock('start')
+  const releaseLock = await takeLock('start')
   const isFirst = tryLock(isDevelopment ? 'develop' : 'use')
   if (isFirst) {
     prepare({ build: isDevelopment ? [READABLE_BUILD] : [] })
     enterMenu()
   }
   const folder = copyBuild({ isFirst, isDevelopment })
-  endTurn()
+  releaseLock()
   // Makes errors in all programs that are started from here name the original source lines.
   if (isDevelopment) process.env.NODE_OPTIONS = '--enable-source-maps'
   const { joinLocalBackend, endLocalBackend } = await import(path.join(folder, 'scripts/local-backend.mjs'))
