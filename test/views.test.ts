@@ -1,4 +1,4 @@
-import { afterAll, beforeAll, expect, test, vi } from 'vitest'
+import { afterAll, beforeAll, expect, onTestFinished, test, vi } from 'vitest'
 import type { AppWindow, Rectangle, View } from '../platform/desktop/contract'
 import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
@@ -158,7 +158,7 @@ test('a site can’t show its question while the user is typing in another windo
   const known = (await screen.visibleWindows()).map(({ id }) => id)
   void site.page.run(`setTimeout(() => (document.title = confirm('Delete all?') ? 'Gone' : 'Kept'))`)
   const isAsked = async () => (await screen.visibleWindows()).some(({ id }) => !known.includes(id))
-  await expect(waitUntil('it asks', isAsked, { timeout: 1000 })).rejects.toThrow()
+  await expect(waitUntil('the site asks its question', isAsked, { timeout: 1000 })).rejects.toThrow()
   stage.focus()
   await waitUntil('the site asks its question', isAsked)
   await waitUntil('the question has the focus', () => !stage.isFocused())
@@ -191,6 +191,7 @@ test('the file dialog of a site stays above the window until the user closes it'
 
 test('a site with an open print dialog doesn’t count as hanging', async () => {
   vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'], shouldAdvanceTime: true })
+  onTestFinished(() => void vi.useRealTimers())
   const stage = await openStage()
   const site = stage.addView({ bounds: LEFT, page: {} })
   const onUnresponsive = vi.fn()
@@ -201,7 +202,6 @@ test('a site with an open print dialog doesn’t count as hanging', async () => 
   )
   await waitUntil('the print dialog opens', () => site.page.url().endsWith('#printing'))
   await vi.advanceTimersByTimeAsync(60_000)
-  vi.useRealTimers()
   expect(onUnresponsive).not.toHaveBeenCalled()
   stage.destroy()
 })
@@ -215,7 +215,7 @@ test('a site that keeps changing its title reports only a few of the titles, and
   await site.page.run(`(async () => {
     for (let change = 1; change <= 1000; change++) document.title = await change
   })()`)
-  await waitUntil('the last one is told', () => site.page.title() === '1000')
+  await waitUntil('the last title is reported', () => site.page.title() === '1000')
   expect(titles.length).toBeLessThan(10)
   stage.destroy()
 })
