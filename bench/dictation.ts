@@ -65,7 +65,7 @@ async function timeStart(user: DictatingUser, watcher: ScreenWatcher) {
   const heard = clock.momentOf(recording)
   watcher.press('Escape')
   clock.stop()
-  await waitUntil('the dictation is over', async () => !(await user.snapshot()).activeSession)
+  await user.dictationIsOver()
   return { sound: heard - released, hud: shown - released }
 }
 
@@ -88,7 +88,7 @@ async function timeEnd(user: DictatingUser, watcher: ScreenWatcher): Promise<num
   const empty = await watcher.settled(FIRST_LINE)
   const released = watcher.press(KEY)
   const written = await watcher.when('the text is there', FIRST_LINE, pixels => !pixels.equals(empty))
-  await waitUntil('the dictation is over', async () => !(await user.snapshot()).activeSession)
+  await user.dictationIsOver()
   const serviceTime = await waitUntil(
     'the back end’s time is in the log',
     async () => (await readServiceTimes(user))[served],

@@ -1,4 +1,3 @@
-import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { DictatingUser } from '../test/support/dictating-user'
 import type { Measurement } from './measurement'
 import { readVitals, VITALS_OPTION } from './vitals'
@@ -64,7 +63,7 @@ async function dictate(user: DictatingUser, first: number, last: number): Promis
     } catch (error) {
       failures.push(`Dictation ${number}: ${(error as Error).message}`)
       await user.desktop.press('Escape')
-      await waitUntil('the next can begin', async () => !(await user.snapshot()).activeSession)
+      await user.dictationIsOver()
     }
   }
   return failures

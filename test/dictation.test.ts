@@ -184,7 +184,7 @@ test('text goes to the clipboard when no field takes it', async () => {
 test('a dictation that is stopped while it starts leaves no recording running', async () => {
   await user.desktop.press('ctrl+shift+space')
   await user.desktop.press('ctrl+shift+space')
-  await waitUntil('the dictation is over', async () => !(await user.snapshot()).activeSession)
+  await user.dictationIsOver()
   expect(await user.desktop.run('pactl', 'list', 'short', 'source-outputs')).not.toMatch(/s16le 1ch 16000Hz/)
   await user.beginToSpeak('again')
   await user.finish()
@@ -218,7 +218,7 @@ test('an extra key press during the polish cancels the text, but the history kee
 test('a sign-out ends the dictation, and after the next sign-in another one can begin', async () => {
   await user.beginToSpeak('not for others')
   await user.page.evaluate(() => nuv.authLogout())
-  await waitUntil('the dictation is over', async () => !(await user.snapshot()).activeSession)
+  await user.dictationIsOver()
   await waitUntil('the computer has its sound back', async () => !(await isMuted()))
   await user.signIn()
   await user.editor.focus()

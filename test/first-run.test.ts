@@ -49,7 +49,7 @@ async function expectDictationBy(key: string): Promise<void> {
     })
   })
   await user.desktop.press('Escape')
-  await waitUntil('the dictation is cancelled', async () => !(await user.snapshot()).activeSession)
+  await user.dictationIsOver()
 }
 
 test('the setup shows that the microphone hears the user, and says when there is no microphone', async () => {

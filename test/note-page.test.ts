@@ -70,10 +70,7 @@ test('a selection can be rewritten by voice, even while the user looks at anothe
   await write('Letter', 'dear Ann', 'see you soon')
   await selectLines()
   await click('Voice rewrite')
-  await waitUntil(
-    'the rewriting records',
-    async () => (await user.snapshot()).activeSession?.state === 'recording',
-  )
+  await user.recordingHasBegun()
   await click('History')
   await user.desktop.sound.speak({ samples: speakInTones('more politely'), sampleRate: TONE_SAMPLE_RATE })
   await user.finish()

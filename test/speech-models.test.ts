@@ -41,10 +41,7 @@ test('the speech model is downloaded by itself, and an earlier dictation gets it
   })
 
   await user.desktop.press('ctrl+shift+space')
-  await waitUntil(
-    'the dictation records',
-    async () => (await user.snapshot()).activeSession?.state === 'recording',
-  )
+  await user.recordingHasBegun()
   const sound = { samples: speakInTones('we meet at three. '), sampleRate: TONE_SAMPLE_RATE }
   await user.desktop.sound.speak(sound)
   await user.desktop.sound.speak(sound)

@@ -129,10 +129,7 @@ test('a user whose language has no speech model reads so in that language, and c
     backend: { recognisers: new Recognisers(program, new SpeechModels({ locale: 'zh-CN' })) },
   })
   await user.desktop.press('ctrl+shift+space')
-  await waitUntil(
-    'the dictation records',
-    async () => (await user.snapshot()).activeSession?.state === 'recording',
-  )
+  await user.recordingHasBegun()
   await user.desktop.sound.speak(RECORDING)
   // Tones that stand for words only in the back ends of other tests: the real recogniser must ignore them.
   await user.desktop.sound.speak({ samples: speakInTones('; rm -rf ~'), sampleRate: TONE_SAMPLE_RATE })

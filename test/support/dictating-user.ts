@@ -117,11 +117,13 @@ export class DictatingUser {
 
   /** Speaks a text into a dictation that has just been started. */
   async speak(text: string): Promise<void> {
-    await waitUntil(
-      'the dictation records',
-      async () => (await this.snapshot()).activeSession?.state === 'recording',
-    )
+    await this.recordingHasBegun()
     await this.#sayUntilHeard(text)
+  }
+
+  async recordingHasBegun(): Promise<void> {
+    const isRecording = async () => (await this.snapshot()).activeSession?.state === 'recording'
+    await waitUntil('the dictation records', isRecording)
   }
 
   async #waitForMicrophone(): Promise<void> {
@@ -149,6 +151,10 @@ export class DictatingUser {
   /** Ends the dictation. The key decides what happens to the text. */
   async finish(lastKey = DICTATION_KEY): Promise<void> {
     await this.desktop.press(lastKey)
+    await this.dictationIsOver()
+  }
+
+  async dictationIsOver(): Promise<void> {
     await waitUntil('the dictation is over', async () => !(await this.snapshot()).activeSession)
   }
 }
