@@ -94,6 +94,7 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     telemetry,
     showMainWindow,
     pasteIntoSite: dealer.pasteIntoSite,
+    focusSite: dealer.focusSite,
   })
   const hotkeys = createHotkeys({
     runtime,

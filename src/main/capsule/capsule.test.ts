@@ -40,6 +40,7 @@ beforeEach(async () => {
     telemetry: { trackCapsuleTransition: record => void records.push(record) },
     showMainWindow: () => true,
     pasteIntoSite: () => null,
+    focusSite() {},
   })
   answerPages(desktop.messages, capsule.feature)
   const broadcastSessionSnapshot = () => capsule.feature.snapshotSent!(mainState.lastBroadcastedSnapshot!)
