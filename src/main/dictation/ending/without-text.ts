@@ -108,6 +108,8 @@ export async function finishEmptyResult(
 ): Promise<null> {
   const { dictation, isNoteEdit, stream } = stopped
   if (!dictation.isCurrent()) return null
+  // Delete the recording: without a history entry, the user would never find it.
+  void services.recordings.deleteRecordingFile(stopped.sessionId)
   const code = 'polish_no_effective_content'
   const notice = classifyError({ code, category: stream.errorCategory })
   mainState.lastResult = null
