@@ -48,6 +48,7 @@ test('a note that AI has organised keeps its files and links, and one undo resto
   await stored('<p>We meet at three</p>')
   expect((await newestNote()).finalText).toMatch(/plan\.pdf.*Meeting.*href="https:\/\/example.com\/"/)
 
+  await user.page.waitForSelector('.tiptap:focus')
   await user.desktop.press('ctrl+z')
   await shows('um we meet at three')
   await click('Back to notes')
