@@ -44,6 +44,7 @@ const NAMES = [
   'Том',
   '王晓明',
   '李娜',
+  '产品部',
 ]
 
 // Texts as the speech recogniser wrote them, with names of the dictionary misspelled.
@@ -66,6 +67,7 @@ test.each([
   'Give Paul a book. Is Abel here?',
   'Encrypt it with LUKS.',
   '这里那个人是谁？',
+  '这个产品不好。',
   'Der Stefan kommt mit Lindquist.',
   'Том живёт в этом доме, в том же.',
 ])('%j stays as it was heard', async heard => {
