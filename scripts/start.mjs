@@ -1,6 +1,7 @@
 // Sets up, builds and starts the application with its local back end. Without a display, or with `--speak
 // FILE.wav`, it shows a dictation on a virtual desktop instead. `--dev` starts the development build, and
 // applies every change of its sources.
+import './node-version.mjs'
 import { spawn, spawnSync } from 'node:child_process'
 import { cpSync, rmSync } from 'node:fs'
 import path from 'node:path'
