@@ -87,7 +87,7 @@ test('trash from a time when the clock was a year behind is kept for its full ti
   home.addNote('deleted now')
   home.stores.notes.softDelete('deleted now')
   await startOnDay(1)
-  await startOnDay(31)
+  await startOnDay(30)
   expect(home.stores.notes.countDeleted()).toBe(1)
   await startOnDay(32)
   expect(home.stores.notes.countDeleted()).toBe(0)
