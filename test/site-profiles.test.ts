@@ -1,3 +1,4 @@
+import { spawnSync } from 'node:child_process'
 import { mkdtemp, writeFile } from 'node:fs/promises'
 import { createServer, type Server } from 'node:http'
 import type { AddressInfo } from 'node:net'
@@ -40,6 +41,7 @@ const PAGES: Record<string, () => string> = {
   '/account': () => `<body onclick="open('/provider', '', 'width=300')">Sign in`,
   '/with-account': () =>
     `<iframe src="${otherSite}/account" style="position: fixed; inset: 0; width: 100%; height: 100%"></iframe>`,
+  '/search?q=marmalade.css': () => `<title>marmalade</title><script src="/same.js"></script>`,
   '/guarded': () => `<script>fetch('/inline')</script><script src="/guarded.js"></script>`,
 }
 
@@ -47,6 +49,7 @@ beforeAll(async () => {
   server = createServer(({ url = '', headers }, response) => {
     asked.push(headers.cookie ? `${url} with ${headers.cookie}` : url)
     response.setHeader('Content-Type', url.endsWith('.js') ? 'text/javascript' : 'text/html')
+    if (url === '/same.js') response.setHeader('Cache-Control', 'max-age=1000')
     if (url === '/report') response.setHeader('Content-Disposition', 'attachment')
     if (url === '/sign-in') response.setHeader('Set-Cookie', 'user=ada; Max-Age=1000')
     response.end(PAGES[url]?.())
@@ -110,6 +113,16 @@ test('a sign-in to a site counts only in its profile, and lasts after a restart'
   expect(next.requests).toEqual(['/'])
   // The history of the page doesn't lead back to an empty page.
   await expect.poll(() => next.page.run('history.length')).toBe(1)
+})
+
+test('after the browser has exited, a profile has no question any more, but still the scripts of the site', async () => {
+  const question = '/search?q=marmalade.css'
+  expect((await visit(question, 'one')).requests).toEqual([question, '/same.js'])
+  await shell.stop()
+  const { stdout } = spawnSync('grep', ['-rla', 'marmalade', userData])
+  expect(stdout.toString()).toBe('')
+  await start()
+  expect((await visit(question, 'one')).requests).toEqual([question])
 })
 
 test('after links to other sites, the user can always go back', async () => {

@@ -1,8 +1,9 @@
-import { mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, readFileSync, readlinkSync, renameSync, rmSync, writeFileSync } from 'node:fs'
 import path from 'node:path'
 import { setTimeout as delay } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import { PREFERENCES, SINGLETON_FILES, SINGLETON_SOCKET, SITE_PREFERENCES } from './browser-habits'
+import { deleteVisitedAddresses } from './visited-addresses'
 
 /** A file in the profile folder with the process id of the browser. */
 const PROCESS_FILE = 'Process'
@@ -78,8 +79,17 @@ export function markProfile(folder: string, browser: number): void {
   }
 }
 
-/** Deletes what a killed browser leaves behind: its lock files, and the folder of its socket. */
+/**
+ * Deletes what a closed or killed browser leaves behind: the addresses that it has visited, its lock files, and
+ * the folder of its socket.
+ */
 export function releaseProfile(folder: string): void {
+  try {
+    if (existsSync(path.join(folder, PROCESS_FILE))) deleteVisitedAddresses(folder)
+  } catch (error) {
+    // With an unreadable file in its cache, the browser can still run.
+    console.error(error)
+  }
   const socket = socketFolder(folder)
   if (socket) rmSync(socket, { recursive: true, force: true })
   for (const name of [...SINGLETON_FILES, PROCESS_FILE]) {
