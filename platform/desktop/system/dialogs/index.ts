@@ -18,6 +18,9 @@ import { zenity } from './zenity'
 /** Exit code of a dialog program that could not show its dialog. */
 const REFUSED = 255
 
+/** Matches the beginning of a long line, up to a blank if there is one. */
+const FULL_LINE = /(?!.{1,60}$)(?:.{1,60} |.{60})/gmu
+
 /** Dialogs of the desktop's own programs, so that they look and work as the user is used to. */
 export class SystemDialogs implements Dialogs {
   readonly #display: string | null
@@ -47,7 +50,13 @@ export class SystemDialogs implements Dialogs {
   }
 
   async prompt(options: PromptOptions, parent?: AppWindow | null): Promise<string | null> {
-    const { code, output } = await this.#ask(program => program.prompt(options), parent, options.signal)
+    // Dialog programs don't wrap the lines of a prompt: a long one would be wider than the screen.
+    const message = options.message.replace(FULL_LINE, '$&\n')
+    const { code, output } = await this.#ask(
+      program => program.prompt({ ...options, message }),
+      parent,
+      options.signal,
+    )
     return code === 0 ? output : null
   }
 
