@@ -26,7 +26,7 @@ export async function readCopied(): Promise<ClipboardContents | null> {
   const hasPng = formats.includes(PNG_FORMAT)
   const wanted = new Set(formats.filter(format => format === PNG_FORMAT || !hasPng || !PICTURE.test(format)))
   const reading = [...wanted].map(async format => {
-    const content = await read('--no-newline', '--type', format).catch(() => null)
+    const content = await read('--no-newline', `--type=${format}`).catch(() => null)
     return content ? [[format, content.stdout] as const] : []
   })
   const contents: ClipboardContents = new Map((await Promise.all(reading)).flat())

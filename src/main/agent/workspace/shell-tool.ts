@@ -46,7 +46,7 @@ export function shellTool(folder: string): AgentToolDefinition {
 
       const ending = await withinTime(timeout * 1000, signal, async end => {
         const limit = ['--kill-after=1', String(timeout + EXTRA_SECONDS)]
-        const code = await runProgram('timeout', [...limit, 'bash', '-c', command], {
+        const code = await runProgram('timeout', [...limit, 'bash', '-c', '--', command], {
           cwd: folder,
           signal: end,
           onOutput,

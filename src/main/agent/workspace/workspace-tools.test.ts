@@ -91,6 +91,7 @@ test('reading a file without an end fails', async () => {
 test('a command returns its output, also if it fails', async () => {
   expect(await use('bash', { command: 'pwd' })).toBe(folder)
   await expect(use('bash', { command: 'echo why; exit 3' })).rejects.toThrow('why\n[Exit code 3]')
+  await expect(use('bash', { command: '-v' })).rejects.toThrow('-v: command not found')
   await expect(use('bash', { command: 'echo so far; sleep 60', timeout: 1 })).rejects.toThrow(
     'so far\n[Ended after 1 seconds]',
   )
