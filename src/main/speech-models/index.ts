@@ -96,9 +96,13 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
   async function change(before: SpeechLanguage, after: SpeechLanguage): Promise<void> {
     const { states } = feed
     if (!states) return
+    const [former, chosen] = [spokenLanguage(states, before), spokenLanguage(states, after)]
+    // If the former model isn't coming, the dictations that wait for it are transcribed by the chosen one: a
+    // user who finds the wrong language set has probably spoken the right one already.
+    const isFormerComing = !['failed', 'stopped'].includes(stateOf(former)?.state ?? '')
+    if (!isFormerComing && stateOf(chosen)?.state === 'ready') await lateTexts.changeLanguage(former, chosen)
     const awaited = (await lateTexts.languages()).filter(language => mayDownload(stateOf(language)))
-    const wanted = [spokenLanguage(states, after), ...awaited]
-    const former = spokenLanguage(states, before)
+    const wanted = [chosen, ...awaited]
     if (!wanted.includes(former)) await ask('stop', former)
     // Request all wanted models again, even those already being downloaded: one model can be for several
     // languages, so the stop may have ended their download.

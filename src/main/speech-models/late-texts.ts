@@ -38,6 +38,14 @@ export class LateTexts {
     return [...new Set(languages.flat())]
   }
 
+  /** Lets the dictations that are waiting for one language wait for another. */
+  async changeLanguage(before: SpeechLanguage, after: SpeechLanguage): Promise<void> {
+    const { history } = this.#services
+    for (const entry of await history.list()) {
+      if (entry.awaitedLanguage === before) await history.append({ ...entry, awaitedLanguage: after })
+    }
+  }
+
   /**
    * Transcribes the waiting dictations whose language is understood now. After an error, a dictation's entry
    * stays as it is, and the next call tries again.

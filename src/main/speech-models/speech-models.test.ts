@@ -97,6 +97,15 @@ test('a download that the user has stopped continues only when the user requests
   expect(models.stateOf('zh').state).toBe('stopped')
 })
 
+test('when a model can’t be downloaded, the dictations waiting for it are transcribed in the language chosen next', async () => {
+  host.answer = (_request, response) => response.writeHead(503).end()
+  choose('zh')
+  await shows('zh', 'failed')
+  addWaiting('spoken')
+  choose('en')
+  await vi.waitFor(() => expect(understand).toHaveBeenCalledWith('spoken', 'en'))
+})
+
 test('waiting dictations get their text while another model is still being downloaded, but deleted ones do not', async () => {
   const neverCome = host.handOutUpTo(10)
   host.answer = (request, response) =>
