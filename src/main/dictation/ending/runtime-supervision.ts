@@ -129,5 +129,6 @@ export function handleRuntimeLost(
 export async function recordQuitDictation(services: DictationServices): Promise<void> {
   const interrupted = interruptedDictation()
   if (!interrupted || !(await services.recordings.hasRecording(interrupted.session.sessionId))) return
-  await recordFailure(services, interrupted)
+  const message = mt('退出应用时听写已结束')
+  await recordFailure(services, interrupted, { message, category: 'generic', severity: 'transient' })
 }

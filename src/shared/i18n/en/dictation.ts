@@ -13,6 +13,7 @@ export const dictation: Record<string, string> = {
 
   听写已取消: 'Dictation cancelled',
   你离开时听写已结束: 'Dictation ended while you were away.',
+  退出应用时听写已结束: 'Dictation ended when Nuvra quit.',
   '网络较慢，正在取回结果…': 'Slow network. Fetching your text…',
   '识别失败，未收到转写结果': 'Your speech was heard, but no text came back.',
   选区已丢失: 'The selection is gone.',
