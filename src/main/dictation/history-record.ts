@@ -9,7 +9,7 @@ import {
 import type { ClassifiedError } from '#shared/errors/classify'
 import { type HistoryEntry, historyEntrySchema } from '#shared/history/records'
 import type { SpeechLanguage } from '#shared/languages'
-import { renderNoteMarkdown } from '#shared/notes/markdown-renderer'
+import { renderDictatedText } from '#shared/notes/dictated-text'
 import { getDesktop } from '../base/desktop'
 import { diskFailure } from '../base/disk-failure'
 import { startBroadcast } from '../base/host'
@@ -43,7 +43,7 @@ export function recordText(
     sessionId,
     state: delivered.error ? 'error' : 'done',
     rawText,
-    finalText: renderNoteMarkdown(finalText),
+    finalText: renderDictatedText(finalText),
     deliveredText: finalText,
     corrected: finalText !== rawText || (isWriting && !polishFailed(stopped)),
     model: engine,

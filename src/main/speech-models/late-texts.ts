@@ -1,7 +1,7 @@
 import { setTimeout as delay } from 'node:timers/promises'
 import type { HistoryEntry } from '#shared/history/records'
 import type { SpeechLanguage } from '#shared/languages'
-import { renderNoteMarkdown } from '#shared/notes/markdown-renderer'
+import { renderDictatedText } from '#shared/notes/dictated-text'
 import { startBroadcast } from '../base/host'
 import { mt } from '../base/language'
 import { logWarning } from '../base/log'
@@ -80,7 +80,7 @@ export class LateTexts {
     const { awaitedLanguage: _, ...rest } = entry
     await history.append(
       text
-        ? { ...rest, state: 'done', rawText: text, finalText: renderNoteMarkdown(text), deliveredText: text }
+        ? { ...rest, state: 'done', rawText: text, finalText: renderDictatedText(text), deliveredText: text }
         : { ...rest, error: mt('识别失败，未收到转写结果') },
     )
     return text !== ''

@@ -1,5 +1,5 @@
 import type { TranscriptionResult } from '#shared/dictation/records'
-import { renderNoteMarkdown } from '#shared/notes/markdown-renderer'
+import { renderDictatedText } from '#shared/notes/dictated-text'
 import { noteEntrySchema } from '#shared/notes/records'
 import { broadcastSnapshot } from '../../base/host'
 import { mt } from '../../base/language'
@@ -28,7 +28,7 @@ async function storeNote(
   const { rawText, finalText, latencyMs, engine } = text
   const { dictation, sessionId } = stopped
   const hasAudio = await recordings.promoteRecordingToNote(sessionId)
-  const texts = { rawText, finalText: renderNoteMarkdown(finalText) }
+  const texts = { rawText, finalText: renderDictatedText(finalText) }
   const corrected = finalText !== rawText
   try {
     const createdAt = new Date().toISOString()

@@ -1,0 +1,15 @@
+import { renderNoteMarkdown } from './markdown-renderer'
+
+/** Converts a dictated text, which may have lists and other Markdown, to note HTML. */
+export function renderDictatedText(text: string): string {
+  return renderNoteMarkdown(keepSingleLine(text))
+}
+
+/**
+ * Escapes the sign that would make a single line a list item, a quote or a heading in Markdown, as in "3. June",
+ * "> 5" or "# 2". A text of several lines is returned unchanged.
+ */
+export function keepSingleLine(text: string): string {
+  const sign = /^(\s*\d*)(?=[.)]\s|[-+*]\s+(?!\[)|>|#\s+\d)/
+  return text.trim().includes('\n') ? text : text.replace(sign, '$1\\')
+}
