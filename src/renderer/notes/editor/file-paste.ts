@@ -6,6 +6,7 @@ import { adoptAttachments } from './adopt-attachments'
 import { readPastedMarkdown } from './markdown-paste'
 import { bringOfficePictures } from './office-pictures'
 import { readPastedPage } from './pasted-page'
+import { separateWords } from './pasted-words'
 import { pasteWithPictures, type Uploads, uploadFiles } from './uploads'
 
 /** Adds pasted and dropped files to the note, also those in text that was copied from another note. */
@@ -23,6 +24,11 @@ export function filePaste(describe: () => Omit<Uploads, 'editor'>): Extension {
       const adoptSoon = () => queueMicrotask(() => adoptAttachments(uploads(), underWay))
       const adoptForgotten = () => {
         if (editor.isEditable) adoptAttachments({ ...uploads(), reportFailure: () => {} }, underWay)
+      }
+      /** The plain text that was copied with the HTML which is being pasted or dropped. Empty without HTML. */
+      let copiedText = ''
+      const readCopiedText = (copied: DataTransfer | null) => {
+        copiedText = copied?.getData('text/html') ? copied.getData('text/plain') : ''
       }
       return [
         new Plugin({
@@ -50,6 +56,7 @@ export function filePaste(describe: () => Omit<Uploads, 'editor'>): Extension {
               return true
             },
             transformPastedHTML: readPastedPage,
+            transformPasted: slice => (copiedText ? separateWords(slice, copiedText) : slice),
             handleDrop(view, event, _slice, isMoved) {
               // Ignores a picture that is dragged within the text, which the browser adds as a file, too.
               const files = view.dragging ? [] : [...(event.dataTransfer?.files ?? [])]
@@ -61,6 +68,8 @@ export function filePaste(describe: () => Omit<Uploads, 'editor'>): Extension {
               return files.length > 0
             },
             handleDOMEvents: {
+              paste: (_view, { clipboardData }) => readCopiedText(clipboardData),
+              drop: (_view, { dataTransfer }) => readCopiedText(dataTransfer),
               dragover(view, event) {
                 if (view.editable && event.dataTransfer?.types.includes('Files')) event.preventDefault()
               },
