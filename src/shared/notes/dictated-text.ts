@@ -7,7 +7,8 @@ export function renderDictatedText(text: string): string {
 
 /**
  * Escapes the sign that would make a single line a list item, a quote or a heading in Markdown, as in "3. June",
- * "> 5" or "# 2". A text of several lines is returned unchanged.
+ * "> 5" or "# 2". Leaves "- [ ] call Ada" and "# Plan", which nobody says or writes otherwise, and all texts of
+ * several lines.
  */
 export function keepSingleLine(text: string): string {
   const sign = /^(\s*\d*)(?=[.)]\s|[-+*]\s+(?!\[)|>|#\s+\d)/
