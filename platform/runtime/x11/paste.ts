@@ -69,8 +69,11 @@ export class Paste {
     if (content.files && way?.repeatsText) return false
     const keys = [way?.keys, way?.keysWithoutLetters].find(each => each && this.#typist.has(each))
     const { text } = content
+    const terminal = isKnownAs(window, UNKNOWN_APPLICATION) ? null : window.pid
+    const pasted =
+      way?.isTerminal && text ? { ...content, text: await textForTerminal(text, terminal) } : content
     const leaveText = async () => {
-      if (text !== undefined) await this.#clipboards.CLIPBOARD.give(text)
+      if (pasted.text !== undefined) await this.#clipboards.CLIPBOARD.give(pasted.text)
     }
     if (!way || !keys) {
       if (leavesText !== 'never') await leaveText()
@@ -78,9 +81,6 @@ export class Paste {
     }
     const formats = content.files ? FILES_FORMATS : [...TEXT_FORMATS, HTML_FORMAT]
     const recipient = new Recipient(this.#connection, this.#windows, window, formats)
-    const terminal = isKnownAs(window, UNKNOWN_APPLICATION) ? null : window.pid
-    const pasted =
-      way.isTerminal && text ? { ...content, text: await textForTerminal(text, terminal) } : content
     const loans = await Promise.all(
       way.selections.map(selection =>
         this.#clipboards[selection].lend(pasted, (format, taker) => recipient.sees(format, taker)),
