@@ -15,6 +15,7 @@ import { UNKNOWN_APPLICATION } from './paste-keys'
 import type { ReportedText } from './reported-text'
 import type { SelectedText } from './selected-text'
 import { describeTarget, readFocusToken, UNKNOWN_TARGET } from './targets'
+import { textFor } from './terminal-text'
 import { asName, continueText, type TextAtCursor } from './text-at-cursor'
 import type { KeyPresser } from './typist'
 import { type ApplicationWindow, isKnownAs, type Windows } from './windows'
@@ -48,11 +49,12 @@ export class Insertion {
   }
 
   insert(request: InsertRequest): Promise<InsertReply> {
-    const { text, focusSnapshot, skipRestore, replaceSelection, restoreForegroundAfterInsert } = request
+    const { focusSnapshot, skipRestore, replaceSelection, restoreForegroundAfterInsert } = request
     const { atCursor, paste, selected } = this.#parts
     return this.#inTarget(focusSnapshot, restoreForegroundAfterInsert, async window => {
       if (typeof window === 'string') return { ok: false, target: await this.#inFront(), reason: window }
       const target = describeTarget(window)
+      const text = await textFor(window, request.text)
       const leavesText = skipRestore ? 'always' : 'when-not-taken'
       const continues = request.isDictated && !replaceSelection
       const isName = continues && (await selected.isToBeWrittenOver(window))
@@ -66,7 +68,7 @@ export class Insertion {
       atCursor.forget()
       // A text that the application didn't take is left on the clipboard, which is no failure, unless it
       // should have replaced a selection.
-      return { ok: !replaceSelection, textInputFocused: false, target, reason: 'not-taken' }
+      return { ok: !replaceSelection, textInputFocused: false, target, reason: 'not-taken', leftText: text }
     })
   }
 
@@ -84,11 +86,12 @@ export class Insertion {
 
   /** Pastes dropped content only where the user dropped it, and leaves none of it on the clipboard. */
   paste({ text, html, files }: CopiedContent, focusSnapshot: string): Promise<boolean> {
-    // Adds an empty text to dropped files: without it, text editors would insert the addresses of the files.
-    const content = files ? { text: '', files } : { text, html }
     return this.#inTarget(focusSnapshot, false, async window => {
       this.#parts.atCursor.forget()
-      return typeof window !== 'string' && this.#parts.paste.into(window, content, { leavesText: 'never' })
+      if (typeof window === 'string') return false
+      // Adds an empty text to dropped files: without it, text editors would insert the addresses of the files.
+      const content = files ? { text: '', files } : { text: text && (await textFor(window, text)), html }
+      return this.#parts.paste.into(window, content, { leavesText: 'never' })
     })
   }
 

@@ -3,11 +3,10 @@ import { type CopiedContent, FILES_FORMATS, HTML_FORMAT, TEXT_FORMATS } from '..
 import type { X11Connection } from '../../x11/connection'
 import { log } from '../diagnostics'
 import { BorrowedClipboard } from './borrowed-clipboard'
-import { pasteKeysOf, UNKNOWN_APPLICATION } from './paste-keys'
+import { pasteKeysOf } from './paste-keys'
 import { Recipient } from './recipient'
-import { textForTerminal } from './terminal-text'
 import type { KeyPresser } from './typist'
-import { type ApplicationWindow, isKnownAs, type Windows } from './windows'
+import type { ApplicationWindow, Windows } from './windows'
 
 interface PasteOptions {
   /**
@@ -69,11 +68,8 @@ export class Paste {
     if (content.files && way?.repeatsText) return false
     const keys = [way?.keys, way?.keysWithoutLetters].find(each => each && this.#typist.has(each))
     const { text } = content
-    const terminal = isKnownAs(window, UNKNOWN_APPLICATION) ? null : window.pid
-    const pasted =
-      way?.isTerminal && text ? { ...content, text: await textForTerminal(text, terminal) } : content
     const leaveText = async () => {
-      if (pasted.text !== undefined) await this.#clipboards.CLIPBOARD.give(pasted.text)
+      if (text !== undefined) await this.#clipboards.CLIPBOARD.give(text)
     }
     if (!way || !keys) {
       if (leavesText !== 'never') await leaveText()
@@ -83,7 +79,7 @@ export class Paste {
     const recipient = new Recipient(this.#connection, this.#windows, window, formats)
     const loans = await Promise.all(
       way.selections.map(selection =>
-        this.#clipboards[selection].lend(pasted, (format, taker) => recipient.sees(format, taker)),
+        this.#clipboards[selection].lend(content, (format, taker) => recipient.sees(format, taker)),
       ),
     )
     const giveBack = async () => {

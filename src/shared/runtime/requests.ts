@@ -86,6 +86,11 @@ export const runtimeRequests = {
       textInputFocused: z.boolean().optional(),
       target: insertTargetStateSchema.nullish(),
       reason: z.string().nullish(),
+      /**
+       * The text that the application hasn't taken. For a terminal its lines are joined: a slow one may still
+       * paste what is on the clipboard, and would run them.
+       */
+      leftText: z.string().optional(),
     }),
   },
   /** Pastes a text, with formatting where `html` is given, or the files at the given paths. */

@@ -32,7 +32,8 @@ export async function insertIntoApplication(
   const inserted = await insert(services, stopped, text, wanted)
   const isReplacement = stopped.task.selectedText !== undefined
   const outcome = insertionOutcome(inserted, isReplacement ? 'selection-rewrite' : 'dictation')
-  if (outcome.keepText) await keepText(stopped, text.finalText)
+  if (outcome.keepText)
+    await keepText(stopped, ('leftText' in inserted && inserted.leftText) || text.finalText)
   if (!stopped.dictation.isCurrent()) return null
 
   const target = ('target' in inserted && inserted.target) || wanted
