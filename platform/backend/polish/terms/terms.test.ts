@@ -31,6 +31,7 @@ test.each([
 
 test.each([
   ['ru', 'Том живёт в этом доме, в том же, с postgresql.', 'Том живёт в этом доме, в том же, с PostgreSQL.'],
+  ['ru', 'Open Source в том же доме.', 'Open Source в том же доме.'],
   ['pt', 'Tom pagou a conta de lang.', 'Tom pagou a conta de lang.'],
   ['ja', '王小明とlangです。', '王小明とLangです。'],
   ['de', 'Wir kommen mit dem vpn.', 'Wir kommen mit dem VPN.'],
@@ -87,7 +88,7 @@ test.each([
 test.each([
   'Mark my words: a mark is a mark.',
   'To do:\n- Mark the exams',
-  'Tick the checkbox.',
+  'Checkbox or no checkbox?',
   'Ask the German team.',
   'Give Kowalski a call, and ask Lindqvist if he can.',
   'Max will be late. Ask Jason or Marco.',
