@@ -20,6 +20,8 @@ export class ChromiumTheme implements Theme {
     page.post('Runtime.enable')
     page.post('Runtime.addBinding', { name: 'tellDark' })
     page.post('Page.enable')
+    // Let the hidden page count as visible: on Plasma it would learn of no change otherwise.
+    page.post('Emulation.setFocusEmulationEnabled', { enabled: true })
     // Reports the desktop's theme, also in later documents: the hidden page is loaded again after a crash.
     await page.send('Page.addScriptToEvaluateOnNewDocument', {
       source: `{
