@@ -14,8 +14,8 @@ export type Caller = { account: Account; signIn: SignIn }
 export type TokenPair = {
   access_token: string
   refresh_token: string
-  access_expires_at: string
-  refresh_expires_at: string
+  access_expires_at: string | null
+  refresh_expires_at: string | null
 }
 
 const MINUTE = 60_000
@@ -102,12 +102,16 @@ export class Accounts {
     return this.pairFor(account, signIn)
   }
 
+  /**
+   * Replaces the tokens of a sign-in. It never expires: after a long break, or a start with a wrong clock, the
+   * user would need the password of an account that exists only on this computer. So this accepts the refresh
+   * tokens of earlier versions, too, which did expire.
+   */
   async refresh(refreshToken: string): Promise<TokenPair> {
     const reading = this.tokens.read('refresh', refreshToken)
     if (!reading) throw new Refusal(401, 'invalid_token', 'This refresh token is not valid.')
     return this.store.change(() => {
       const { account, signIn } = this.callerOf(reading.claims)
-      if (reading.expired) throw new Refusal(401, 'session_expired', 'The sign-in has expired.')
       const isRepeated = reading.claims.turn === signIn.turn - 1 && !signIn.isTurnConfirmed
       if (reading.claims.turn !== signIn.turn && !isRepeated) {
         throw new Refusal(401, 'refresh_revoked', 'This refresh token was used before.')
@@ -179,7 +183,7 @@ export class Accounts {
   private pairFor(account: Account, signIn: SignIn): TokenPair {
     const who = { account: account.id, signIn: signIn.id, turn: signIn.turn }
     const access = this.tokens.issue({ kind: 'access', ...who }, this.settings.accessTokenSeconds)
-    const refresh = this.tokens.issue({ kind: 'refresh', ...who }, this.settings.refreshTokenSeconds)
+    const refresh = this.tokens.issue({ kind: 'refresh', ...who })
     return {
       access_token: access.token,
       refresh_token: refresh.token,

@@ -18,10 +18,12 @@ export class Tokens {
 
   constructor(private readonly secret: string) {}
 
-  issue(claims: Claims, seconds: number): { token: string; expiresAt: string } {
-    const expires = Date.now() + seconds * 1000
-    const content = `${encode({ alg: 'HS256' })}.${encode({ ...claims, exp: expires / 1000, jti: randomUUID() })}`
-    return { token: `${content}.${this.sign(content)}`, expiresAt: new Date(expires).toISOString() }
+  /** Issues a token, which never expires if `seconds` is missing. */
+  issue(claims: Claims, seconds?: number): { token: string; expiresAt: string | null } {
+    const expires = seconds === undefined ? null : new Date(Date.now() + seconds * 1000)
+    const exp = expires ? expires.getTime() / 1000 : undefined
+    const content = `${encode({ alg: 'HS256' })}.${encode({ ...claims, exp, jti: randomUUID() })}`
+    return { token: `${content}.${this.sign(content)}`, expiresAt: expires?.toISOString() ?? null }
   }
 
   /**
