@@ -81,7 +81,9 @@ describe('notes', () => {
   })
 
   test('all have their attachments, even in a long list', () => {
-    const insert = db.prepare(`INSERT INTO notes (session_id, created_at) VALUES (?, 'now')`)
+    const insert = db.prepare(
+      `INSERT INTO notes (session_id, created_at) VALUES (?, '2026-01-01T00:00:00.000Z')`,
+    )
     const attachments = new AttachmentsRepository(() => db)
     for (let i = 0; i < 1001; i++) {
       insert.run(`n${i}`)

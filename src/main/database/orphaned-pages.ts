@@ -9,16 +9,26 @@ const HEADER_CHANGES = 24
 const HEADER_FREE_PAGES = 32
 
 /**
- * Finds undamaged pages with rows that SQLite can't reach, because the page that refers to them is damaged.
- * Writes each of them to the place where a table begins, so that `read` sees its rows as if they were the
- * whole table. The file must have no write-ahead log, and is unusable afterwards.
+ * Finds undamaged pages with rows of incomplete tables. SQLite can't reach them, because the page that refers to
+ * them is damaged, or finds them in another table. Writes each of them to the place where a table begins, so that
+ * `read` sees its rows as if they were the whole table. The file must have no write-ahead log, and is unusable
+ * afterwards.
  */
-export function readOrphanedPages(db: Database, tables: string[], read: (table: string) => void): void {
-  const known = tables.length > 0 && findPagesInUse(db)
-  if (!known) return
+export function readOrphanedPages(
+  db: Database,
+  { incomplete, complete }: { incomplete: string[]; complete: string[] },
+  read: (table: string) => void,
+): void {
+  if (incomplete.length === 0) return
+  const known = new Set(
+    db
+      .prepare<[string], number>('SELECT pageno FROM dbstat WHERE name IN (SELECT value FROM json_each(?))')
+      .pluck()
+      .all(JSON.stringify(complete)),
+  )
   const pageSize = db.pragma('page_size', { simple: true }) as number
   const findRoot = db.prepare<[string], number>('SELECT rootpage FROM sqlite_schema WHERE name = ?').pluck()
-  const roots = tables.map(table => ({ table, page: findRoot.get(table)! }))
+  const roots = incomplete.map(table => ({ table, page: findRoot.get(table)! }))
   const handle = openSync(db.name, 'r+')
   const readPage = (page: number) => {
     const content = Buffer.alloc(pageSize)
@@ -41,18 +51,6 @@ export function readOrphanedPages(db: Database, tables: string[], read: (table: 
     }
   } finally {
     closeSync(handle)
-  }
-}
-
-/**
- * Numbers of the pages that SQLite can reach; `null` if the damage is too great to find out. A reference to a
- * page that can't exist even makes SQLite report a full disk, so every error counts as damage.
- */
-function findPagesInUse(db: Database): Set<number> | null {
-  try {
-    return new Set(db.prepare<[], number>('SELECT pageno FROM dbstat').pluck().all())
-  } catch {
-    return null
   }
 }
 
