@@ -16,10 +16,10 @@ const PATTERNS = [
   /(?<![\w_])__(?![a-z\d_]+__|[A-Z\d_]+__)[^\s_](?:[^_\n]*[^\s_])?__(?!\w)/, // bold, but not a name such as __init__
   /~~[^\s~][^~\n]*~~/, // struck through
   /`[^`\n]+`/, // code
-  /\[[^\]\n]+\]\([^()\s]+(?:\([^()\s]*\)[^()\s]*)?(?: +"[^"\n]*")?\)/, // link
+  /\[[^[\]\n]+\]\([^()\s]+(?:\([^()\s]*\)[^()\s]*)?(?: +"[^"\n]*")?\)/, // link
 ]
 
-const CODE_BETWEEN_PARAGRAPHS = /(?<=\n\s*\n)(?:(?: {4}|\t).*\S.*(?:\n|$))+/g
+const CODE_BETWEEN_PARAGRAPHS = /(?<=\n[^\S\n]*\n)(?:(?: {4}|\t).*\S.*(?:\n|$))+/g
 
 export function looksLikeMarkdown(text: string): boolean {
   return (
