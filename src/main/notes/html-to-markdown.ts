@@ -33,9 +33,13 @@ async function loadConverter(): Promise<TurndownService> {
   return service
 }
 
+/** Stands between two "|" during the conversion: in tables, the package would write "||" as a single one. */
+const SEPARATOR = '\ufdd0'
+
 export async function convertNoteHtmlToMarkdown(html: string | null | undefined): Promise<string> {
   converter ??= loadConverter()
-  return (await converter).turndown(html ?? '')
+  const separated = (html ?? '').replace(/\|(?=\|)/g, `|${SEPARATOR}`)
+  return (await converter).turndown(separated).replaceAll(SEPARATOR, '')
 }
 
 /** Returns the Markdown sent by the page, even if empty, or else the stored text, converted if it is HTML. */
