@@ -22,28 +22,35 @@ export function keepUnusedDefinitions(reader: MarkdownIt): void {
   }
 
   ruler.before('reference', 'footnote', (state, line, _endLine, isProbe) => {
-    const isFootnote = (line: number) => contentOf(state, line).startsWith('[^')
+    const isFootnote = (line: number) => /^\[\^[^\]]+\]:/.test(contentOf(state, line))
     if (isProbe || !isFootnote(line)) return false
-    let end = line + 1
-    // In a document, each footnote becomes a paragraph. Elsewhere, footnotes on consecutive lines share one.
-    while (end < state.lineMax && !(state.env.origin === 'document' && isFootnote(end))) end++
+    let end = state.lineMax
+    // In a document, each footnote becomes a paragraph, unless a backslash joins it to the line above. Elsewhere,
+    // footnotes on consecutive lines share one.
+    if (state.env.origin === 'document') {
+      end = line + 1
+      while (end < state.lineMax && (!isFootnote(end) || contentOf(state, end - 1).endsWith('\\'))) end++
+    }
     readLines(state, line, end)
     return true
   })
 
   ruler.before('reference', 'unused_definition', (state, line, _endLine, isProbe) => {
-    // In a document, definitions of links disappear from the text, since they aren't meant to be read.
-    if (isProbe || state.env.origin === 'document') return false
-    const label = /^\[([^\]]+)\]:/.exec(contentOf(state, line))?.[1]
-    state.env.references ??= findReferences(state.src)
-    if (!label || state.env.references.has(label.toLowerCase())) return false
+    if (isProbe) return false
+    const [, label, address = ''] = /^\[([^\]]+)\]:\s*(\S*)/.exec(contentOf(state, line)) ?? []
+    if (!label) return false
+    state.env.usedLabels ??= findUsedLabels(state.src)
+    // In a document, unused definitions disappear as well, since they aren't meant to be read. A line such as
+    // "[Ada]: yes" only looks like one.
+    const isHidden = state.env.origin === 'document' && /^$|[./:#<]/.test(address)
+    if (isHidden || state.env.usedLabels.has(label.toLowerCase())) return false
     readLines(state, line, line + 1)
     return true
   })
 }
 
 /** Labels that links refer to. "See [1]" doesn't count as a link, so the address of [1] stays visible. */
-function findReferences(text: string): Set<string> {
+function findUsedLabels(text: string): Set<string> {
   const labels = new Set<string>()
   for (const { 1: label, index } of text.matchAll(/\[([^[\]]+)\](?![:(])/g)) {
     if (/\D/.test(label!) || text[index - 1] === ']') labels.add(label!.toLowerCase())
