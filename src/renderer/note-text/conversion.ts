@@ -1,5 +1,6 @@
 import { Editor } from '@tiptap/core'
 import { CodeBlock } from '@tiptap/extension-code-block'
+import { DOMParser as NoteParser } from '@tiptap/pm/model'
 import { parseAttachmentUrl } from '#shared/notes/attachment-url'
 import { bundleAttachmentNames } from '#shared/notes/file-names'
 import { protectNonMarkup, restoreNonMarkup } from '#shared/notes/foreign-tags'
@@ -76,16 +77,16 @@ export function markdownToNoteHtml(
   origin: MarkdownOrigin = 'note',
 ): string {
   const isDocument = origin === 'document'
-  const text = protectNonMarkup(markdown.replace(/^\ufeff/, ''), { isMarkdown: true, showsAll: !isDocument })
+  const text = protectNonMarkup(markdown.replace(/^\ufeff/, ''), { showsAll: !isDocument })
   if (!text) return ''
-  const html = withHeadlessEditor(editor => {
-    editor.commands.setContent(
-      replaceAttachmentLinks(readMarkdown(text, { origin, attachments }), attachments),
-      { parseOptions: { preserveWhitespace: !isDocument && !HTML_LINE.test(text) } },
-    )
-    return serializeNote(editor.state.doc.content, editor.schema)
-  })
-  return restoreNonMarkup(sanitizeNoteHtml(html))
+  const html = replaceAttachmentLinks(readMarkdown(text, { origin, attachments }), attachments)
+  const { body } = new DOMParser().parseFromString(html, 'text/html')
+  const note = withHeadlessEditor(({ schema }) =>
+    // `setContent` would remove line breaks between elements, so that their words run together, and take
+    // minutes for a text with many paragraphs.
+    NoteParser.fromSchema(schema).parse(body, { preserveWhitespace: !isDocument && !HTML_LINE.test(text) }),
+  )
+  return restoreNonMarkup(sanitizeNoteHtml(serializeNote(note.content, note.type.schema)))
 }
 
 /** Returns a stored note as HTML. Some notes were stored as Markdown. */

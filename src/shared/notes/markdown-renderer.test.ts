@@ -31,8 +31,8 @@ test.each([
   ['![a "b"](https://x.test/i.png "t")', '<p>![a &quot;b&quot;](https://x.test/i.png &quot;t&quot;)</p>\n'],
   ['[a](https://x.test "title") https://y.test', '<p><a href="https://x.test">a</a> https://y.test</p>\n'],
   ['[a](<java%09script:alert(1)>) [b](javascript%253Aalert)', '<p><a>a</a> <a>b</a></p>\n'],
-  [`${fence}c++ title\n<b>\n${fence}`, '<pre><code class="language-c++">&lt;b&gt;\n</code></pre>\n'],
-  [`${fence}${'x'.repeat(33)}\n${fence}`, '<pre><code></code></pre>\n'],
+  [`${fence}c++\n<b>\n${fence}`, '<pre><code class="language-c++">&lt;b&gt;\n</code></pre>\n'],
+  [`${fence}SELECT a\nFROM b\n${fence}`, '<pre><code>SELECT a\nFROM b\n</code></pre>\n'],
   [`${fence}md\n# Title\n${fence}\n`, '<h1>Title</h1>\n'],
   [
     'call `a`, __init__ and __two words__',

@@ -55,6 +55,7 @@ describe.each<[string, [written: string, html: string][]]>([
       ['2*3*4, 5 * 3 * 2, a_b_c, __init__, *args', '<p>2*3*4, 5 * 3 * 2, a_b_c, __init__, *args</p>'],
       ['a List<String>\nwhere a<b and c>d', '<p>a List&lt;String&gt;</p><p>where a&lt;b and c&gt;d</p>'],
       ['Dear <name>,\n\n<address>', '<p>Dear &lt;name&gt;,</p><p>&lt;address&gt;</p>'],
+      ['[1]: https://a.test', '<p>[1]: https://a.test</p>'],
       ['C:\\new\\_old\\*.txt', '<p>C:\\new\\_old\\*.txt</p>'],
     ],
   ],
@@ -65,6 +66,7 @@ describe.each<[string, [written: string, html: string][]]>([
       ['<p>**Sum:** 5</p><p>2**3**4</p>', '<p><strong>Sum:</strong> 5</p><p>2**3**4</p>'],
       ['*a*\n<pre>b\n\n  c\n---</pre>', '<p><em>a</em></p><pre>b\n\n  c\n---</pre>'],
       ['<p>a</p> and *b*', '<p>a</p><p>and <em>b</em></p>'],
+      ['<p>Ada <ada@a.test></p>', '<p>Ada &lt;ada@a.test&gt;</p>'],
       ['<b>Note:</b> **now**', '<p><strong>Note:</strong> <strong>now</strong></p>'],
       ['<div>a</div>\n<div>b <span style="color:red">c</span></div>', '<p>a</p><p>b c</p>'],
       [
@@ -78,7 +80,7 @@ describe.each<[string, [written: string, html: string][]]>([
     'what would run or load something',
     [
       ['<p onclick="steal()" ONLOAD=x>a</p><script>steal()</script>', '<p>a</p>'],
-      ['a<scr<script></script>ipt>steal()', '<p>a&lt;script&gt;steal()</p>'],
+      ['a<scr<script></script>ipt>steal()', '<p>a&lt;scr&lt;script&gt;&lt;/script&gt;ipt&gt;steal()</p>'],
       ['<p><a href="&#106;ava&Tab;script&colon;steal()">a</a></p>', '<p><a>a</a></p>'],
       [
         '<p>a</p><img src="https://evil.test/?s=1" srcset="//evil.test" alt="b">',

@@ -1,6 +1,11 @@
 /// <reference path="../web/domino.d.ts" />
 import { createDocument } from '@mixmark-io/domino'
-import { protectNonMarkup, restoreNonMarkup } from '#shared/notes/foreign-tags'
+import {
+  protectAddresses,
+  protectNonMarkup,
+  readProtectedText,
+  restoreNonMarkup,
+} from '#shared/notes/foreign-tags'
 import { keepLiteralSigns } from '#shared/notes/literal-signs'
 import { createMarkdownRenderer } from '#shared/notes/markdown-renderer'
 import { keepOwnNumbers } from '#shared/notes/own-numbers'
@@ -14,7 +19,9 @@ import { sanitizeAgentHtml } from './sanitize-agent-html'
  */
 export function readAgentText(text: string, original = ''): string {
   const written = protectNonMarkup(bareText(text))
-  const html = isWholeHtml(written) ? readBoldSigns(written, original) : readMarkdown(written)
+  const html = isWholeHtml(written)
+    ? readBoldSigns(protectAddresses(written), original)
+    : readMarkdown(written)
   return restoreNonMarkup(plainNoteHtml(html, original))
 }
 
@@ -49,7 +56,7 @@ function isWholeHtml(text: string): boolean {
 }
 
 const reader = createMarkdownRenderer().set({ html: true })
-reader.use(keepLiteralSigns).use(keepOwnNumbers)
+reader.use(readProtectedText).use(keepLiteralSigns).use(keepOwnNumbers)
 
 // Makes a paragraph of each line, as if the user had typed the text.
 reader.core.ruler.push('note_lines', state => {
