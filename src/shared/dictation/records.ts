@@ -141,6 +141,8 @@ export const transcriptionResultSchema = z.object({
   confidence: z.number().default(0.75),
   focusSnapshot: z.string().default('unknown'),
   audioActivityDetected: z.boolean().default(false),
+  /** True when nothing was heard because the microphone is muted. */
+  isMicrophoneMuted: z.boolean().optional(),
 })
 export type TranscriptionResult = z.infer<typeof transcriptionResultSchema>
 

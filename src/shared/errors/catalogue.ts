@@ -53,6 +53,7 @@ export const ERROR_CODE_MESSAGES: ReadonlyMap<string, ErrorCodeInfo> = new Map(
     mic_busy: info('麦克风正在使用中，请稍后再试', 'config', 'transient'),
     mic_switching: info('麦克风正在切换，请稍后再试', 'config', 'transient'),
     mic_not_found: info('找不到麦克风，请检查输入设备', 'config', 'terminal'),
+    mic_muted: info('麦克风已静音', 'config', 'terminal'),
     mic_silent: info('麦克风没有声音输入，请重新连接或更换输入设备', 'config', 'terminal'),
     mic_unavailable: info('无法打开麦克风，请重试或更换输入设备', 'config', 'transient'),
     sound_server_unavailable: info('这台电脑的声音服务没有响应，请检查系统的声音设置', 'config', 'terminal'),

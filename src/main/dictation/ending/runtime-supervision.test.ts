@@ -72,6 +72,15 @@ describe('a speech stream that ends while the user speaks', () => {
   })
 })
 
+test('a dictation into a muted microphone says so and goes on', () => {
+  const end = { sessionId: 'session-1', engine: 'online-asr', reason: 'mic_muted', finalText: '' }
+  dictation.runtime.emit('session-streaming-ended', end)
+  expect(mainState).toMatchObject({
+    activeSession: { state: 'recording' },
+    hudNotice: { kind: 'info', message: 'The microphone is muted.' },
+  })
+})
+
 test.each([
   [true, 'transient'],
   [false, 'terminal'],

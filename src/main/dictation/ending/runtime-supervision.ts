@@ -43,7 +43,9 @@ function handleStreamingEnded(event: WireEvents['session-streaming-ended']): voi
   }
   if (!reason) return
   const notice = classifyError({ code: reason })
-  if (notice.category !== 'generic') showNoticeInHud({ kind: 'error', ...notice })
+  // A dictation into a muted microphone goes on. With an info notice, the HUD keeps its button to stop.
+  const kind = reason === 'mic_muted' ? 'info' : 'error'
+  if (notice.category !== 'generic') showNoticeInHud({ kind, ...notice })
   // The microphone was disconnected: stop, so that what the user has said until now becomes text.
   if (reason === 'mic_not_found') {
     stopSession('click', { isAutomatic: true }).catch(error =>

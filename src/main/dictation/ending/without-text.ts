@@ -126,8 +126,12 @@ export async function finishEmptyResult(
   return null
 }
 
-/** Ends a dictation in which nobody spoke. There is no notice in the HUD, and nothing is saved. */
-export async function finishSilence(services: DictationServices, stopped: StoppedDictation): Promise<null> {
+/** Ends a dictation in which nobody was heard. Nothing is saved. */
+export async function finishSilence(
+  services: DictationServices,
+  stopped: StoppedDictation,
+  { isMicrophoneMuted }: TranscriptionResult,
+): Promise<null> {
   // Delete the recording: without a history entry, the user would never find it.
   void services.recordings.deleteRecordingFile(stopped.sessionId)
   if (stopped.isNoteEdit) {
@@ -140,7 +144,10 @@ export async function finishSilence(services: DictationServices, stopped: Stoppe
     return failWritingSession(services, stopped, failure)
   }
   mainState.lastResult = null
-  endDictation(services, stopped.dictation, { report: { phase: 'error', code: 'empty' } })
+  endDictation(services, stopped.dictation, {
+    report: { phase: 'error', code: 'empty' },
+    notice: isMicrophoneMuted ? { kind: 'error', ...classifyError({ code: 'mic_muted' }) } : undefined,
+  })
   return null
 }
 

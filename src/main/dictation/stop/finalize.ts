@@ -76,7 +76,7 @@ async function judgeResult(
   if (!isSpoken && !saidNothing && kind === 'empty-asr-error') {
     return finishWithoutTranscript(services, stopped, heard)
   }
-  if (!isSpoken && !destination) return finishSilence(services, stopped)
+  if (!isSpoken && !destination) return finishSilence(services, stopped, heard)
   const text = await makeText(services, stopped, { ...heard, rawText: isSpoken ? rawText : '' })
   return text && deliver(services, stopped, text)
 }

@@ -29,6 +29,7 @@ export const errors: Record<string, string> = {
   '麦克风正在使用中，请稍后再试': 'The microphone is in use. Try again in a moment.',
   '麦克风正在切换，请稍后再试': 'The microphone is being switched. Try again in a moment.',
   '找不到麦克风，请检查输入设备': 'No microphone found. Check your input device.',
+  麦克风已静音: 'The microphone is muted.',
   '麦克风没有声音输入，请重新连接或更换输入设备':
     'No sound from the microphone. Reconnect it or choose another input device.',
   '无法打开麦克风，请重试或更换输入设备':
