@@ -56,6 +56,19 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
   const stateOf = (language: SpeechLanguage) => speechModelOf(feed.states, language)
 
   /**
+   * Transcribes the waiting dictations whose model is ready. If a model isn't coming, the one for the chosen
+   * language takes its place: users who find the wrong language set have already spoken theirs.
+   */
+  async function bringTexts(): Promise<void> {
+    const { speechLanguage } = await settings.read()
+    await lateTexts.bring(awaited => {
+      const { state = '' } = stateOf(awaited) ?? {}
+      const language = ['failed', 'stopped'].includes(state) ? speechLanguage : awaited
+      return stateOf(language)?.state === 'ready' ? language : null
+    })
+  }
+
+  /**
    * Follows the downloads, and transcribes waiting dictations whenever a model is ready. Resolves when no
    * model is being downloaded any more.
    */
@@ -69,7 +82,7 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
       await delay(BEFORE_NEXT_TRY_MS)
       return follow()
     }
-    inBackground(lateTexts.bring(language => stateOf(language)?.state === 'ready'))
+    inBackground(bringTexts())
     if (feed.isModelComing) await follow()
   }
 
@@ -96,13 +109,9 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
   async function change(before: SpeechLanguage, after: SpeechLanguage): Promise<void> {
     const { states } = feed
     if (!states) return
-    const [former, chosen] = [spokenLanguage(states, before), spokenLanguage(states, after)]
-    // If the former model isn't coming, the dictations that wait for it are transcribed by the chosen one: a
-    // user who finds the wrong language set has probably spoken the right one already.
-    const isFormerComing = !['failed', 'stopped'].includes(stateOf(former)?.state ?? '')
-    if (!isFormerComing && stateOf(chosen)?.state === 'ready') await lateTexts.changeLanguage(former, chosen)
     const awaited = (await lateTexts.languages()).filter(language => mayDownload(stateOf(language)))
-    const wanted = [chosen, ...awaited]
+    const wanted = [spokenLanguage(states, after), ...awaited]
+    const former = spokenLanguage(states, before)
     if (!wanted.includes(former)) await ask('stop', former)
     // Request all wanted models again, even those already being downloaded: one model can be for several
     // languages, so the stop may have ended their download.

@@ -1,5 +1,4 @@
 import { setTimeout as delay } from 'node:timers/promises'
-import type { HistoryEntry } from '#shared/history/records'
 import type { SpeechLanguage } from '#shared/languages'
 import { renderDictatedText } from '#shared/notes/dictated-text'
 import { startBroadcast } from '../base/host'
@@ -38,29 +37,21 @@ export class LateTexts {
     return [...new Set(languages.flat())]
   }
 
-  /** Lets the dictations that are waiting for one language wait for another. */
-  async changeLanguage(before: SpeechLanguage, after: SpeechLanguage): Promise<void> {
-    const { history } = this.#services
-    for (const entry of await history.list()) {
-      if (entry.awaitedLanguage === before) await history.append({ ...entry, awaitedLanguage: after })
-    }
-  }
-
   /**
-   * Transcribes the waiting dictations whose language is understood now. After an error, a dictation's entry
-   * stays as it is, and the next call tries again.
+   * Transcribes the waiting dictations in the language that `modelFor` returns for the awaited one; `null` lets
+   * them wait. After an error, a dictation's entry stays as it is, and the next call tries again.
    */
-  readonly bring = singleFlight(async (isUnderstood: (language: SpeechLanguage) => boolean) => {
-    const waiting = (await this.#services.history.list()).filter(
-      ({ awaitedLanguage, hasAudio }) => awaitedLanguage && hasAudio && isUnderstood(awaitedLanguage),
-    )
+  readonly bring = singleFlight(async (modelFor: (awaited: SpeechLanguage) => SpeechLanguage | null) => {
     let count = 0
-    for (const entry of waiting) {
+    for (const entry of await this.#services.history.list()) {
+      const { awaitedLanguage, hasAudio } = entry
+      const language = hasAudio && awaitedLanguage ? modelFor(awaitedLanguage) : null
+      if (!language) continue
       // Wait while the user dictates: the back end processes one dictation at a time, and theirs comes first.
       while (runningDictation()) await delay(BEFORE_NEXT_LOOK_MS)
       if (isAppQuitting()) return
       try {
-        if (await this.#addText(entry)) count++
+        if (await this.#addText(entry.sessionId, language)) count++
       } catch (error) {
         logWarning('[nuv] transcribing a waiting dictation failed', error)
       }
@@ -71,9 +62,9 @@ export class LateTexts {
     showNoticeInHud({ kind: 'success', message }, NOTICE_MS)
   })
 
-  async #addText({ sessionId, awaitedLanguage }: HistoryEntry): Promise<boolean> {
+  async #addText(sessionId: string, language: SpeechLanguage): Promise<boolean> {
     const { history, understand } = this.#services
-    const text = await understand(sessionId, awaitedLanguage!)
+    const text = await understand(sessionId, language)
     // Drop the text if the user has deleted the history entry meanwhile.
     const entry = (await history.list()).find(one => one.sessionId === sessionId)
     if (!entry) return false

@@ -97,11 +97,13 @@ test('a download that the user has stopped continues only when the user requests
   expect(models.stateOf('zh').state).toBe('stopped')
 })
 
-test('when a model can’t be downloaded, the dictations waiting for it are transcribed in the language chosen next', async () => {
+test('when a model can’t be downloaded, the dictations waiting for it are transcribed in a language that is understood once the user chooses it', async () => {
   host.answer = (_request, response) => response.writeHead(503).end()
   choose('zh')
   await shows('zh', 'failed')
   addWaiting('spoken')
+  choose('ja')
+  await shows('ja', 'failed')
   choose('en')
   await vi.waitFor(() => expect(understand).toHaveBeenCalledWith('spoken', 'en'))
 })
