@@ -12,15 +12,19 @@ import type { DictationServices } from '../collaborators'
 import { playRecordingCue } from '../sound/recording-cues'
 import { releaseCaptureEarly } from '../sound/release-capture'
 
-/** Remembers a stop until the back end is ready. A second stop changes nothing. */
+/**
+ * Remembers a stop until the back end is ready. A second stop replaces the first, but an automatic one stays
+ * automatic: the user was still speaking.
+ */
 export function queueStop(
   services: DictationServices,
   dictation: Dictation,
   trigger: SessionTrigger,
   { isAutomatic, returnFocusAfterCommit }: SessionStopOptions,
 ): void {
-  const options = { isAutomatic, returnFocusAfterCommit }
-  dictation.queuedStop ??= { trigger, queuedAt: Date.now(), options }
+  const wasAutomatic = dictation.queuedStop?.options.isAutomatic
+  const options = { isAutomatic: isAutomatic || wasAutomatic, returnFocusAfterCommit }
+  dictation.queuedStop = { trigger, queuedAt: Date.now(), options }
   void releaseCaptureForQueuedStop(services, dictation)
 }
 
