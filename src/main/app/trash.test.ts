@@ -61,6 +61,7 @@ test('on a computer that only sleeps, old trash is deleted when it wakes up', as
   home.addNote('deleted now')
   home.stores.notes.softDelete('deleted now')
   for (const [day, count] of [
+    [15, 1],
     [29, 1],
     [31, 0],
   ] as const) {
@@ -87,6 +88,7 @@ test('trash from a time when the clock was a year behind is kept for its full ti
   home.addNote('deleted now')
   home.stores.notes.softDelete('deleted now')
   await startOnDay(1)
+  await startOnDay(15)
   await startOnDay(30)
   expect(home.stores.notes.countDeleted()).toBe(1)
   await startOnDay(32)
