@@ -20,7 +20,6 @@ import {
 } from './note-rows'
 import { deleteFts, emptyIndex, GrowingIndex, syncFts } from './notes-index'
 import { type NoteSearchHit, type NoteSearchOptions, searchNotes } from './notes-search'
-import { fitsColumns } from './readable-copy'
 import { ReadableRows } from './readable-rows'
 import type { ExpiredTrashItem, NoteChange, NotesStore } from './stores'
 import { buildWelcomeNoteHtml } from './welcome-note'
@@ -34,9 +33,6 @@ export interface NotesRepositoryOptions {
 
 /** A search waits for the index if no more notes than this are missing from it: that is hardly noticeable. */
 const MAX_AWAITED_NOTES = 10
-
-/** Columns that have no time in rows of other tables. */
-const TIMES = ['created_at', 'updated_at']
 
 /** SQL condition for the ids in a JSON array, since SQLite limits the number of values in a statement. */
 const IN_GIVEN_SESSIONS = 'session_id IN (SELECT value FROM json_each(?))'
@@ -361,11 +357,10 @@ export class NotesRepository implements NotesStore {
 
   private readLiveNotes(): NoteEntry[] {
     const rows = this.readRows('NOT INDEXED WHERE deleted_at IS NULL')
-    // Compare the rows with their number in the index: damage can make SQLite skip rows without an error, or
-    // return rows of nulls where a part of the file was overwritten by zeros, or rows of another table.
-    const whole = rows.filter(
-      ({ created_at, updated_at }) => created_at !== null && fitsColumns(TIMES, [created_at, updated_at]),
-    )
+    // Compare the rows with the indexes: damage can make SQLite skip rows without an error, or return rows of
+    // nulls where a part of the file was overwritten by zeros, or rows of another table.
+    const ids = new Set(this.storedIds())
+    const whole = rows.filter(row => typeof row.created_at === 'string' && ids.has(row.session_id))
     const indexed = this.resolveDb().prepare('SELECT COUNT(*) FROM notes WHERE deleted_at IS NULL')
     if (whole.length < (indexed.pluck().get() as number)) throw damageError('some notes are hidden')
     return this.entriesOf(rows)

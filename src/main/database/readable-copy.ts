@@ -20,7 +20,7 @@ const LONGEST_GAP = 50_000
 
 /** Tables that fill many pages. Rows on a page that SQLite can't reach may belong to any of them. */
 const LARGE_TABLES = new Set(['notes', 'history', 'attachments', 'phrases'])
-const TIME = /^\d{4}-\d\d-\d\dT[\d:.]+(Z|[+-]\d\d:\d\d)?$/
+const TIME = /^\d{4}-\d\d-\d\d[T ]\d\d:/
 
 /** Types of table pages: the first byte of the page, and the length of the header before its entries. */
 const TABLE_PAGES = new Map([
@@ -51,6 +51,7 @@ export function saveReadableRows(file: string, target: string): SavedRows {
       copyLostTexts({
         table: 'notes',
         columns: ['session_id', 'final_text', 'created_at'],
+        isOwn: ([, , createdAt]) => TIME.test(String(createdAt)),
         toHtml: html => html,
       })
       const incomplete = lost.filter(name => LARGE_TABLES.has(name))
@@ -59,7 +60,12 @@ export function saveReadableRows(file: string, target: string): SavedRows {
           copyTable(from, to, table, { hasIndex: false })
         }),
       )
-      copyLostTexts({ table: 'notes_fts_content', columns: ['c1', 'c0'], toHtml: indexedTextToHtml })
+      copyLostTexts({
+        table: 'notes_fts_content',
+        columns: ['c1', 'c0'],
+        isOwn: ([, text]) => String(text).endsWith(END_MARK),
+        toHtml: indexedTextToHtml,
+      })
       to.exec('UPDATE notes SET folder_id = NULL WHERE folder_id NOT IN (SELECT id FROM folders)')
       // If phrases or to-dos were lost, read all changes from the server again: it may still have them.
       if (lost.some(name => name.startsWith('phrase'))) to.exec('UPDATE phrases_sync_meta SET cursor = 0')
@@ -103,22 +109,30 @@ function copyTable(from: Database, to: Database, table: string, { hasIndex = tru
   const insert = to.prepare(
     `INSERT OR IGNORE INTO ${table} (${columns.join()}) VALUES (${columns.map(() => '?').join()})`,
   )
-  const copy = (values: unknown[]) => fitsColumns(columns, values) && insert.run(values).changes > 0
+  // The plus sign makes SQLite search the index of the primary key, not the table.
+  const findInIndex = from.prepare(`SELECT 1 FROM ${table} WHERE ${columns[0]} = ? AND +rowid = ?`)
+  const copy = (values: unknown[], rowid: number) => {
+    const isListed = () => unlessDamaged(() => findInIndex.get(values[0], rowid)) !== undefined
+    return fitsColumns(columns, values, isListed) && insert.run(values).changes > 0
+  }
   let refused = 0
-  const isComplete = readAroundDamage(from, table, columns, values => {
-    if (!copy(values)) refused++
+  const isComplete = readAroundDamage(from, table, columns, (values, rowid) => {
+    if (!copy(values, rowid)) refused++
   })
   return hasIndex && copyHiddenRows(from, to, table, columns, copy) && isComplete && refused === 0
 }
 
 /**
- * Whether a row has times in the columns for times, and in no others. If not, it is from another table, one of
- * whose pages has taken the place of a page of this table.
+ * Whether a row has times in the columns for times, and none in those for ids. If not, it is from another table,
+ * one of whose pages has taken the place of a page of this table, unless the index lists it: then its times have
+ * an unusual form. Columns for times hold texts, never numbers.
  */
-export function fitsColumns(columns: string[], values: unknown[]): boolean {
-  return columns.every(
-    (column, index) => values[index] === null || column.endsWith('_at') === TIME.test(String(values[index])),
-  )
+function fitsColumns(columns: string[], values: unknown[], isListed: () => boolean): boolean {
+  return columns.every((column, index) => {
+    const value = values[index]
+    if (value === null || !/(_at|id)$/.test(column)) return true
+    return column.endsWith('_at') === TIME.test(String(value)) || (typeof value === 'string' && isListed())
+  })
 }
 
 /**
@@ -130,9 +144,10 @@ function copyHiddenRows(
   to: Database,
   table: string,
   columns: string[],
-  copy: (values: unknown[]) => boolean,
+  copy: (values: unknown[], rowid: number) => boolean,
 ): boolean {
-  const rowids = unlessDamaged(() => from.prepare(`SELECT rowid FROM ${table}`).pluck().all()) ?? []
+  const rowids =
+    unlessDamaged(() => from.prepare<[], number>(`SELECT rowid FROM ${table}`).pluck().all()) ?? []
   const countCopied = to.prepare<[], number>(`SELECT COUNT(*) FROM ${table}`).pluck()
   if (countCopied.get()! >= rowids.length) return true
   const find = from
@@ -142,7 +157,7 @@ function copyHiddenRows(
     // Skip rows that can't be inserted, too: a half-overwritten to-do is no valid JSON.
     unlessDamaged(() => {
       const values = find.get(rowid)
-      if (values) copy(values)
+      if (values) copy(values, rowid)
     })
   }
   return countCopied.get()! >= rowids.length
@@ -162,6 +177,8 @@ function unlessDamaged<Result>(read: () => Result): Result | undefined {
 interface TextSource {
   table: string
   columns: [sessionId: string, text: string, ...others: string[]]
+  /** Whether the row is certainly no row of another table. */
+  isOwn: (values: unknown[]) => boolean
   toHtml: (text: string) => string
 }
 
@@ -169,25 +186,23 @@ interface TextSource {
  * Restores notes of which only the text can still be read. If they were in the trash, they are no longer: the
  * time of their deletion is lost.
  */
-function copyTexts(from: Database, to: Database, { table, columns, toHtml }: TextSource): void {
+function copyTexts(from: Database, to: Database, { table, columns, isOwn, toHtml }: TextSource): void {
   const insert = to.prepare(
     'INSERT OR IGNORE INTO notes (session_id, created_at, final_text) VALUES (?, ?, ?)',
   )
+  const findInIndex = from.prepare('SELECT 1 FROM notes WHERE session_id = ?')
   const now = new Date().toISOString()
   readAroundDamage(from, table, columns, values => {
     const [sessionId, text] = values
-    const html = text && fitsColumns(columns, values) && toHtml(String(text))
     // Skip incomplete rows: if the file was cut off, the rest of a row is missing.
-    if (sessionId && html) insert.run(sessionId, now, html)
+    if (!sessionId || !text) return
+    const isNote = () => unlessDamaged(() => findInIndex.get(sessionId)) !== undefined
+    if (isOwn(values) || isNote()) insert.run(sessionId, now, toHtml(String(text)))
   })
 }
 
-/**
- * Converts a text from the search table to HTML. Its formatting is lost, only paragraphs can be restored. Returns
- * an empty text for a row of another table, which lacks the mark.
- */
+/** Converts a text from the search table to HTML. Its formatting is lost, only paragraphs can be restored. */
 function indexedTextToHtml(text: string): string {
-  if (!text.endsWith(END_MARK)) return ''
   return `<p>${escapeHtml(text.replace(END_MARK, '')).replace(/\n+/g, '</p><p>')}</p>`
 }
 
@@ -196,7 +211,7 @@ function readAroundDamage(
   db: Database,
   table: string,
   columns: string[],
-  use: (values: unknown[]) => void,
+  use: (values: unknown[], rowid: number) => void,
 ): boolean {
   const rows = db
     .prepare<[number], [number, ...unknown[]]>(
@@ -209,7 +224,7 @@ function readAroundDamage(
   for (let gap = 0; gap < LONGEST_GAP; gap++) {
     try {
       for (const [rowid, ...values] of rows.iterate(next)) {
-        use(values)
+        use(values, rowid)
         next = Math.max(next, rowid + 1)
         gap = 0
       }

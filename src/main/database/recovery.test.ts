@@ -18,6 +18,7 @@ import type { NoteEntry } from '#shared/notes/records'
 import { NOTE_NOT_FOUND } from '#shared/notes/requests'
 import { isDamageError } from './damage'
 import { createStores, type DatabaseStores } from './index'
+import { END_MARK } from './notes-index'
 import { NotesRepository } from './notes-repository'
 import type { Recovery } from './recovery'
 
@@ -343,11 +344,33 @@ test.each(['no database ', '\r\n'])(
   20_000,
 )
 
-test('the text of a lost note is restored from the search table', () => {
-  const { stores } = openCopy([{ page: leafPages('notes')[0]!, start: 0, byte: 0 }])
+test.each([
+  { version: 'this', mark: END_MARK },
+  { version: 'an earlier', mark: '' },
+])('the text of a lost note is restored from the search table of $version version', ({ mark }) => {
+  const { stores, file } = openCopy([])
+  const db = stores.database.openDatabase().unsafeMode()
+  db.prepare('UPDATE notes_fts_content SET c0 = replace(c0, ?, ?)').run(END_MARK, mark)
+  stores.database.closeDatabase()
+  damagePages(file, [{ page: leafPages('notes')[0]!, start: 0, byte: 0 }])
   expect(stores.notes.list()).toContainEqual(
     expect.objectContaining({ sessionId: 'n1', finalText: `<p>${'note 1 '.repeat(30).trim()}</p>` }),
   )
+  stores.database.closeDatabase()
+})
+
+test('neither a text that is a time nor a time in an unusual form costs a row', () => {
+  const { stores, file } = openCopy([])
+  stores.folders.create(time)
+  stores.phrases.createPhrasesBatch([{ text: time }], null)
+  stores.notes.append({ ...note('unusual', 'text'), rawText: time, createdAt: '1767225600000' })
+  const list = () => [stores.notes.list(), stores.folders.list(), stores.phrases.getState().phrases]
+  const before = list()
+  expect(recoveries).toEqual([])
+  stores.database.closeDatabase()
+  damagePages(file, damageRoots('idx_notes_live_sort'))
+  expect(list()).toEqual(before)
+  expect(recoveries).toMatchObject([{ lostRows: false }])
   stores.database.closeDatabase()
 })
 
