@@ -11,6 +11,8 @@ const [ATOM_TYPE, CARDINAL_TYPE, SIZE_HINTS_TYPE] = [4, 6, 41]
 const HINTS = { position: 1 | 4, size: 2 | 8, minimum: 16, maximum: 32, gravity: 512 }
 const STATIC_GRAVITY = 10
 const ALL_DESKTOPS = 0xffffffff
+/** The buttons of the mouse, without those that stand for turning its wheel. */
+const HELD_BUTTONS = 0x700
 const OWN_CHANGE_MS = 250
 /** Longer titles are cut: no window shows more characters. */
 const LONGEST_TITLE = 300
@@ -23,6 +25,8 @@ export class ManagedFrame extends X11Frame {
   #wasMinimized = false
   #mayMissFocus = false
   #rereading: NodeJS.Timeout | undefined
+  /** The bounds that were last reported as `moved`, as JSON. */
+  #restedAt = ''
   #host = ''
   #title = ''
   #writtenTitle = Buffer.alloc(0)
@@ -211,8 +215,29 @@ export class ManagedFrame extends X11Frame {
     clearTimeout(this.#rereading)
     this.#rereading = setTimeout(() => {
       this.#rereading = undefined
-      this.#tellWhenRead(this.#readBounds())
+      // Errors are ignored: the window may close before its bounds are read.
+      this.#tellBounds().catch(() => {})
     }, delay).unref()
+  }
+
+  async #tellBounds(): Promise<void> {
+    const [bounds, isHeld] = await Promise.all([this.#readBounds(), this.isButtonHeld()])
+    if (!this.#isMapped) return
+    this.events.changed.emit({ bounds })
+    const place = JSON.stringify(bounds)
+    if (isHeld) this.#rereadLater()
+    else if (place !== this.#restedAt) {
+      this.#restedAt = place
+      this.events.moved.emit()
+    }
+  }
+
+  protected async isButtonHeld(): Promise<boolean> {
+    const { client, connection } = this
+    const { keyMask } = await connection.ask<{ keyMask: number }>(reply =>
+      client.QueryPointer(connection.root, reply),
+    )
+    return (keyMask & HELD_BUTTONS) !== 0
   }
 
   /** Reports the window's state once it has been read, unless the window is hidden or closed by then. */
@@ -234,7 +259,7 @@ export class ManagedFrame extends X11Frame {
     return readMargins(this.connection, this.handle, this.atoms._NET_FRAME_EXTENTS, this.scale)
   }
 
-  async #readBounds(): Promise<Partial<FrameState>> {
+  async #readBounds(): Promise<Rectangle> {
     const { client, connection, handle } = this
     const [size, { destX, destY }, margins] = await Promise.all([
       connection.ask<{ width: number; height: number }>(reply => client.GetGeometry(handle, reply)),
@@ -245,7 +270,7 @@ export class ManagedFrame extends X11Frame {
     ])
     const { x, y, ...page } = this.fromDisplay({ x: destX, y: destY, ...size })
     const { left, top } = margins ?? NO_MARGINS
-    return { bounds: { x: x - left, y: y - top, ...withFrame(page, margins ?? NO_MARGINS) } }
+    return { x: x - left, y: y - top, ...withFrame(page, margins ?? NO_MARGINS) }
   }
 
   async #readState(): Promise<Partial<FrameState>> {
