@@ -171,6 +171,11 @@ test('text is pasted into the field under the pointer, and the clipboard is rest
   await waitUntil('the clipboard is back', async () => (await clipboard.readHtml()) === '<b>copied</b>')
   expect(await pasteIntoPaneBySourceId(manager, 'kimi', 200, 20, 'lost')).toBe(false)
   expect(await clipboard.readText()).toBe('copied')
+
+  const { windowId } = await screen.openEditor()
+  await screen.run('xdotool', 'windowmove', '--sync', String(windowId), '200', '200')
+  const behindTheEditor = [300, 300] as const
+  expect(await pasteIntoPaneBySourceId(manager, 'kimi', ...behindTheEditor, 'unseen')).toBe(null)
 })
 
 /** Lets the test control the timers, so that a long timeout passes as soon as the test says so. */

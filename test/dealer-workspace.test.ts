@@ -9,6 +9,7 @@ import { X11Connection } from '../platform/x11/connection'
 import type { DealerSourceId } from '../src/shared/settings/vocabulary'
 import { DealerSites } from './support/dealer-sites'
 import { DictatingUser } from './support/dictating-user'
+import { DraggableNote } from './support/draggable-note'
 
 const IDS: DealerSourceId[] = ['google', 'chatgpt', 'gemini', 'kimi', 'zhihu']
 const PATIENCE = { timeout: 90_000 }
@@ -150,6 +151,31 @@ test('typed keys always go to the site with the focus ring, whatever the user di
   await expectKeysIn('chatgpt', 'k')
 })
 
+async function connectToHelper(): Promise<Browser> {
+  const portFile = path.join(user.application.userData, 'nuv-dealer-helper/browser/DevToolsActivePort')
+  const [port] = (await readFile(portFile, 'utf8')).split('\n')
+  return connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null })
+}
+
+test('a note that is dropped on a site stands there, and the user goes on writing behind it', async () => {
+  const note = await DraggableNote.write(user, '<p>with milk</p>')
+  await ask('which tea to drink')
+  const lastQuestions = () => IDS.map(id => sites.asked(id).at(-1))
+  await expect.poll(lastQuestions, PATIENCE).toEqual(IDS.map(() => 'which tea to drink'))
+  const helper = await connectToHelper()
+  for (const sourceId of ['kimi', 'chatgpt'] as const) {
+    const { x, y, height } = (await workspace()).panes.find(pane => pane.sourceId === sourceId)!.screenBounds!
+    const site = (await helper.pages()).find(page => page.url().includes(`${sourceId}.com`))!
+    const written = () => site.$eval('#field', field => field.textContent)
+    await note.dragTo({ x: Math.round(x + 60), y: Math.round(y + height - 34) })
+    await expect.poll(written).toBe('with milk')
+    await waitUntil('the capsule is closed', async () => (await user.snapshot()).capsule.mode === 'hidden')
+    await user.desktop.press('question')
+    await expect.poll(written).toBe('with milk?')
+  }
+  await helper.disconnect()
+})
+
 /** Returns the text of the notice that the workspace shows above the sites. */
 async function noticeIn(helper: Browser): Promise<string> {
   const pages = await helper.pages()
@@ -160,9 +186,7 @@ async function noticeIn(helper: Browser): Promise<string> {
 test('after a download from any site, a notice says where the file is', async () => {
   await ask('what can be saved')
   await allSitesAreReady()
-  const portFile = path.join(user.application.userData, 'nuv-dealer-helper/browser/DevToolsActivePort')
-  const [port] = (await readFile(portFile, 'utf8')).split('\n')
-  const helper = await connect({ browserURL: `http://127.0.0.1:${port}`, defaultViewport: null })
+  const helper = await connectToHelper()
   let told = ''
   for (const sourceId of ['google', 'zhihu'] as const) {
     const { headerBounds } = (await workspace()).panes.find(pane => pane.sourceId === sourceId)!

@@ -324,6 +324,8 @@ export interface View {
    * hidden or not open yet.
    */
   screenBounds(): Rectangle | null
+  /** Whether the user sees the view at this point of its page, with nothing in front of it. */
+  isSeenAt(point: { x: number; y: number }): Promise<boolean>
   show(): void
   hide(): void
   moveToTop(): void

@@ -14,6 +14,8 @@ export interface PageMessageHandler {
   /** Returns true when the application handles the key, which the page then doesn't get. */
   decideKey(input: KeyInput): boolean
   onPressed(): void
+  /** Called when the user has dropped something on an outside site. */
+  onDropped(): void
   /** Called before the page opens an alert, confirm or prompt, which waits until the promise settles. */
   onQuestion(): Promise<void>
   onTitleBarPulled(start: { x: number; y: number }): void
@@ -29,7 +31,7 @@ export interface PageMessageHandler {
 }
 
 type PageMessage =
-  | [kind: 'pressed']
+  | [kind: 'pressed' | 'dropped']
   | [kind: 'title-bar-pulled', start: { x: number; y: number }]
   | [kind: 'window-wanted' | 'navigation-wanted', url: string]
   | [kind: 'title', title: string]
@@ -94,6 +96,9 @@ export class PageMessages {
     switch (message[0]) {
       case 'pressed':
         this.#handler.onPressed()
+        break
+      case 'dropped':
+        this.#handler.onDropped()
         break
       case 'title-bar-pulled':
         this.#handler.onTitleBarPulled(message[1])

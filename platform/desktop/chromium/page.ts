@@ -299,6 +299,7 @@ export class ChromiumPage extends PageEvents implements Page {
       answerBlocking: (channel, args) => router.answerBlocking(this, channel, args),
       decideKey: input => isPrevented(this.key, input),
       onPressed: this.setup.onPressed,
+      onDropped() {},
       onQuestion: async () => this.setup.onQuestion?.(),
       onTitleBarPulled: start => this.setup.onTitleBarPulled?.(start),
       onWindowWanted: url => this.windowWanted.emit(url),

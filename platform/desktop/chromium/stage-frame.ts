@@ -75,6 +75,10 @@ export class StageFrame extends ManagedFrame {
         words([view.handle]),
       )
     })
+    // The capsule returns the focus to the page that had it before, but another one may be active by now.
+    view.events.focused.add(() => {
+      if (view !== this.#active) this.#active.requestFocus()
+    })
     // Errors are ignored: the window may close while the focus is being moved.
     view.focusRequested.add(() => void this.#focusIfFree(view).catch(() => {}))
     view.hidden.add(() => {

@@ -130,6 +130,19 @@ export class ViewFrame extends X11Frame {
     await connection.ask(reply => client.GetInputFocus(reply))
   }
 
+  async isSeenAt(point: { x: number; y: number }): Promise<boolean> {
+    const { root } = this.connection
+    const { x, y } = this.toDisplay({ ...point, width: 0, height: 0 })
+    let window = root
+    while (window && window !== this.#holder) {
+      const { child } = await this.connection.ask<{ child: number }>(reply =>
+        this.client.TranslateCoordinates(root, window, x, y, reply),
+      )
+      window = child
+    }
+    return window === this.#holder
+  }
+
   /** Whether a window of the display is part of this view, for example the one with the keyboard focus. */
   owns(window: number): boolean {
     return window === this.handle || window === this.#holder

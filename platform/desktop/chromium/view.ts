@@ -68,6 +68,10 @@ export class ChromiumView implements View {
     return { ...this.#seenBounds, x: x + this.#seenBounds.x, y: y + this.#seenBounds.y }
   }
 
+  async isSeenAt(point: { x: number; y: number }): Promise<boolean> {
+    return (await this.#frame?.isSeenAt?.(this.toDisplay(point))) ?? false
+  }
+
   /** Converts a point of the page into a point of the screen. */
   toDisplay(point: { x: number; y: number }): { x: number; y: number } {
     const { x, y } = this.#keeper.origin()

@@ -225,7 +225,12 @@ export class ChromiumWebPage extends ChromiumPage implements WebPage {
       this.#downloads?.takePress()
       handler.onPressed()
     }
-    return { ...handler, onPressed, onPrinting: isPrinting => this.#awaitUser(isPrinting) }
+    return {
+      ...handler,
+      onPressed,
+      onDropped: () => this.focus(),
+      onPrinting: isPrinting => this.#awaitUser(isPrinting),
+    }
   }
 
   #awaitUser(awaitsUser: boolean): void {

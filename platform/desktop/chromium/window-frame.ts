@@ -116,6 +116,8 @@ export interface WindowFrame {
   requestFocus(): void
   /** For a view: takes a still image of its page, to be shown while the page is blocked. */
   takeStill?(): Promise<void>
+  /** For a view: whether the user sees it at this point of the screen, with nothing in front of it. */
+  isSeenAt?(point: { x: number; y: number }): Promise<boolean>
   /**
    * Lets the window follow the pointer until the mouse button is up. `start` is the point of the page where
    * the user began to drag its title bar.

@@ -118,7 +118,7 @@ export function dispatchDealerCommand(
 async function paste(
   manager: DealerWindowManager | null,
   { sourceId, pageX, pageY, text }: CommandOf<'paste-into-pane'>,
-): Promise<boolean> {
+): Promise<boolean | null> {
   try {
     return manager !== null && (await pasteIntoPaneBySourceId(manager, sourceId, pageX, pageY, text))
   } catch (error) {

@@ -16,7 +16,7 @@ const PASTE_PATIENCE_MS = 10_000
 
 /**
  * Pastes the text at a point of the site's page. Resolves to false when that fails, mostly because there is
- * no text field.
+ * no text field, and to `null` when another window is in front of the site there.
  */
 export async function pasteIntoPaneBySourceId(
   manager: DealerWindowManager,
@@ -24,11 +24,12 @@ export async function pasteIntoPaneBySourceId(
   pageX: number,
   pageY: number,
   text: string,
-): Promise<boolean> {
+): Promise<boolean | null> {
   const group = manager.findBySourceId(sourceId)
   if (!group?.visible || group.pageView.page.isDestroyed()) return false
   const { page } = group.pageView
   try {
+    if (!(await group.pageView.isSeenAt({ x: pageX, y: pageY }))) return null
     manager.shellWindow?.focus()
     page.focus()
     await page.run(clickAt(pageX, pageY))

@@ -94,7 +94,6 @@ export function createFeatures({ desktop, settings, stores, settingsWriter, quit
     telemetry,
     showMainWindow,
     pasteIntoSite: dealer.pasteIntoSite,
-    focusSite: dealer.focusSite,
   })
   const hotkeys = createHotkeys({
     runtime,

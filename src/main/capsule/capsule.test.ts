@@ -39,8 +39,7 @@ beforeEach(async () => {
     runtime: runtime as never,
     telemetry: { trackCapsuleTransition: record => void records.push(record) },
     showMainWindow: () => true,
-    pasteIntoSite: () => null,
-    focusSite() {},
+    pasteIntoSite: async () => null,
   })
   answerPages(desktop.messages, capsule.feature)
   const broadcastSessionSnapshot = () => capsule.feature.snapshotSent!(mainState.lastBroadcastedSnapshot!)

@@ -98,7 +98,8 @@ export const dealerEventSchema = z.discriminatedUnion('kind', [
   /** The last window is closed, and the helper is about to end. */
   bare('windows-closed'),
   z.object({ kind: z.literal('send-to-notes'), payload: dealerSelectionPayloadSchema }),
-  z.object({ kind: z.literal('paste-into-pane-result'), success: z.boolean() }),
+  /** `success` is `null` when another window is in front of the site at the point of the paste. */
+  z.object({ kind: z.literal('paste-into-pane-result'), success: z.boolean().nullable() }),
   z.object({
     kind: z.literal('debug-perf-report-result'),
     requestId: z.string(),

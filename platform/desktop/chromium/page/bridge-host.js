@@ -87,6 +87,7 @@ export function installBridgeHost({
   keepBrowserOut(watchesKeys ? input => ask('key', input) : null, hasSearch)
   if (isOutside) {
     addEventListener('keydown', event => [' ', 'Enter'].includes(event.key) && tellPress(event), true)
+    addEventListener('drop', event => event.isTrusted && takeDrop(tell), true)
     if (isPopUp) handOverEditMenu(tell)
     else handOverMenu(tell)
     // Tell the application about an alert, confirm or prompt before it opens. This request fails when the
@@ -161,6 +162,15 @@ function publish(name, api) {
 const messageOf = error => String(error?.message ?? error)
 
 const isInText = () => document.queryCommandEnabled('insertText')
+
+/**
+ * Lets the user go on writing where they have dropped something. The browser selects dropped text, and the
+ * next key would replace it: puts the cursor behind it.
+ */
+function takeDrop(tell) {
+  tell('dropped')
+  setTimeout(() => String(getSelection()) && getSelection()?.modify('move', 'forward', 'character'))
+}
 
 const EDITING_KEYS = 'acvxyz'
 const SEARCH_KEYS = ['f', 'g', 'f3']

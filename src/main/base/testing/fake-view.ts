@@ -30,6 +30,7 @@ export class FakeView implements View {
     const { x, y } = this.#window.bounds()
     return { ...this.#bounds, x: this.#bounds.x + x, y: this.#bounds.y + y }
   }
+  isSeenAt = async () => this.isShown
   show(): void {
     this.isShown = true
   }
