@@ -4,15 +4,15 @@ import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { DictatingUser } from './support/dictating-user'
 import { RuntimeProgram } from './support/runtime-program'
 
-// These tests use mutter. Like the window managers that most people have, it is a compositor, which draws the
-// screen itself and knows every window on it.
+// These tests use muffin, Cinnamon's window manager. Like the one of GNOME, from which it was made, it is a
+// compositor, which draws the screen itself and knows every window on it.
 const KEY = 'ctrl+alt+k'
 const ORANGE = '#FF8000'
 
 let user: DictatingUser
 let capsule: Page
 beforeAll(async () => {
-  user = await DictatingUser.start({ windowManager: 'mutter' })
+  user = await DictatingUser.start({ windowManager: 'muffin' })
   capsule = await user.application.page('capsule')
   await user.page.evaluate(async () => {
     const { settings } = await nuv.getSnapshot()

@@ -1,6 +1,6 @@
 /**
  * Commands of the window managers on which scenarios can run. Mutter and muffin are also compositors, which
- * draw the screen themselves.
+ * draw the screen themselves. Newer versions of mutter only run on Wayland.
  */
 const COMMANDS = {
   openbox: ['openbox', '--sm-disable'],
