@@ -1,5 +1,5 @@
 import { spawn } from 'node:child_process'
-import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs'
+import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmdirSync, rmSync, writeFileSync } from 'node:fs'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
 import { createInterface } from 'node:readline'
@@ -93,21 +93,15 @@ describe('problems with the disk', () => {
     expect(readFileSync(file).equals(damaged)).toBe(true)
   })
 
-  test('a read-only folder throws an error, and the file is intact when it can be written again', () => {
+  test('a folder in which no file can be created throws an error, and the notes are there afterwards', () => {
     storeNote('kept')
     database.closeDatabase()
     const before = readFileSync(file)
-    chmodSync(folder, 0o755)
-    chmodSync(path.dirname(file), 0o555)
-    const isRoot = process.geteuid?.() === 0
-    // Root can write to read-only folders, so the test goes on as another user.
-    if (isRoot) process.seteuid?.(65534)
-    try {
-      expect(storedNotes).toThrow(/unable to open database file|readonly database/)
-    } finally {
-      if (isRoot) process.seteuid?.(0)
-      chmodSync(path.dirname(file), 0o755)
-    }
+    // Stands in the way of a file that SQLite has to create. A read-only folder wouldn't stop root.
+    const obstacle = `${file}-wal`
+    mkdirSync(obstacle)
+    expect(storedNotes).toThrow('unable to open database file')
+    rmdirSync(obstacle)
     expect(readFileSync(file).equals(before)).toBe(true)
     expect(storedNotes()).toEqual(['kept'])
   })
