@@ -16,17 +16,27 @@ const press = (page: Page, name: string) => page.locator(`button[aria-label="${n
 const placeOf = (page: Page) => page.evaluate(() => [screenX, screenY, innerHeight])
 const boundsOf = (page: Page) => page.evaluate(() => [screenX, screenY, innerWidth, innerHeight])
 
+/** Resolves when the agent's window is on the screen: its page may show text before it has its position. */
+const isShown = () =>
+  waitUntil('the window is on the screen', () =>
+    user.desktop.run('xdotool', 'search', '--onlyvisible', '--name', '^Nuvra Agent$'),
+  )
+
 /**
- * Drags the window by one of its points until it has the expected bounds. Tries again when a busy machine
- * hasn't followed the pointer.
+ * Drags the window by one of its points until it has the expected bounds. Negative coordinates count from its
+ * right and lower edge. Tries again when a busy machine hasn't followed the pointer, or not all the way.
  */
 async function pull(page: Page, [x, y]: [number, number], [byX, byY]: [number, number], bounds: number[]) {
   const { desktop } = user
-  const [firstLeft = 0, firstTop = 0] = await placeOf(page)
-  const end = { x: firstLeft + x + byX, y: firstTop + y + byY }
+  const pointOnScreen = async () => {
+    const [left = 0, top = 0, width = 0, height = 0] = await boundsOf(page)
+    return { x: left + x + (x < 0 ? width : 0), y: top + y + (y < 0 ? height : 0) }
+  }
+  const first = await pointOnScreen()
+  const end = { x: first.x + byX, y: first.y + byY }
   await waitUntil('the window has followed', async () => {
-    const [left = 0, top = 0] = await placeOf(page)
-    await desktop.movePointer(left + x, top + y)
+    const start = await pointOnScreen()
+    await desktop.movePointer(start.x, start.y)
     await desktop.run('xdotool', 'mousedown', '1')
     const follows = async () => {
       // Moves the pointer again each time: the window manager follows it only after taking over the drag.
@@ -53,6 +63,7 @@ test('the agent’s window keeps its position and height when it is closed, and 
   })
   const page = await tellAgent(user, 'hello there')
   await seen(page, 'Hello to you.')
+  await isShown()
   expect(await user.editor.hasFocus()).toBe(true)
   const [x, y, height] = await placeOf(page)
   await press(page, 'Unpin')
@@ -81,13 +92,12 @@ test('the title bar moves the agent’s window and folds it by a double click, a
   await backend.set({ agentReplies: [{ text: 'At your service.' }] })
   const page = await tellAgent(user, 'are you there')
   await seen(page, 'At your service.')
-  const search = ['search', '--onlyvisible', '--name', '^Nuvra Agent$']
-  await waitUntil('the window is on the screen', () => desktop.run('xdotool', ...search))
+  await isShown()
   const [x = 0, y = 0, width = 0, height = 0] = await boundsOf(page)
   await pull(page, [60, 20], [-300, 50], [x - 300, y + 50, width, height])
   await pull(page, [1, 200], [-40, 0], [x - 340, y + 50, width + 40, height])
   const narrow = 320
-  await pull(page, [width + 38, height - 2], [-200, -60], [x - 340, y + 50, narrow, height - 60])
+  await pull(page, [-2, -2], [-200, -60], [x - 340, y + 50, narrow, height - 60])
 
   await desktop.movePointer(x - 280, y + 70)
   await desktop.run('xdotool', 'click', '--repeat', '2', '1')
