@@ -111,3 +111,16 @@ test('names are corrected by their sound only in English and Chinese', async () 
   )
   expect(await spellTerms(heard, ['Quinta'], { wasHeard: true, language: 'pt' })).toBe(heard)
 })
+
+const figures = '2027-01-05, 12.50, 13.75\n'.repeat(5_000)
+const colleagues = [...'晓小明名伟卫华花'].flatMap((first, _, all) =>
+  all.map(second => `王${first}${second}`),
+)
+test.each([
+  ['figures', `${figures}${'We use Grafana. '.repeat(20)}`, ['Grafana']],
+  ['Chinese', '我们请王晓民来开会。'.repeat(10_000), colleagues],
+])('a long text with %s is ready within five seconds', async (_, text, terms) => {
+  const start = performance.now()
+  await spellTerms(text, terms, { wasHeard: true })
+  expect(performance.now() - start).toBeLessThan(5_000)
+})
