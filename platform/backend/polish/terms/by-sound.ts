@@ -25,7 +25,7 @@ const SMALL_WORD_BESIDE = new RegExp(String.raw`^${SMALL_WORD}\s|\s${SMALL_WORD}
  * The largest difference in sound at which a term replaces the words that were heard. It is smaller where
  * words resemble a term by accident more often.
  */
-const NEAR = { word: 0.2, name: 0.15, words: 0.12, commonName: 0.1 }
+const NEAR = { name: 0.15, words: 0.12, commonName: 0.1 }
 /**
  * Matches sounds with at most two consonants. They resemble each other too easily, so only an identical sound
  * counts.
@@ -99,7 +99,7 @@ function namesIn(text: string): Heard[] {
       if (areOrdinary && (more > 0 || !isName)) return []
       const isCommon = parts.every(part => part.isCommon)
       const mostCommon = parts.some(({ isOrdinary }) => isOrdinary) ? 0 : NEAR.commonName
-      const most = isCommon ? mostCommon : more > 0 ? NEAR.words : isName ? NEAR.name : NEAR.word
+      const most = isCommon ? mostCommon : isName && more === 0 ? NEAR.name : NEAR.words
       return { start, end: start + phrase.length, words: more + 1, isCommon, sound: soundOf(phrase), most }
     }),
   )
