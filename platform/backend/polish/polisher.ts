@@ -150,10 +150,10 @@ export class Polisher {
 
 /**
  * Matches a request in front of a question, like "please search for" and 帮我查一下. "Search for" alone may belong
- * to the question, and 找一下午 means to search all afternoon.
+ * to the question. So may 下: 找一下午 means to search all afternoon, and 查一下周的机票 is about next week.
  */
 const SEARCH_REQUEST =
-  /^(?:please (?:search for|look up) |(?:请|帮我)*(?:搜索|搜|查询|查|找)一下(?![子午])[，,\s]*)/iu
+  /^(?:please (?:search for|look up) |(?:请|帮我)*(?:搜索|搜|查询|查|找)一下(?![子午周月次个载班半一集期])[，,\s]*)/iu
 
 /**
  * Turns a spoken question into a search query without a language model: removes phrases like "please search
