@@ -29,6 +29,14 @@ const mayDownload = (model: SpeechModel | null) =>
   model?.state === 'missing' ||
   (model?.state === 'failed' && model.reason !== 'damaged')
 
+/**
+ * Whether the download of a model was stopped or has failed. A download that the network has interrupted doesn't
+ * count, since it goes on later.
+ */
+const isGivenUp = (model: SpeechModel | null) =>
+  model?.state === 'stopped' ||
+  (model?.state === 'failed' && !(model.reason === 'no-network' && model.receivedBytes > 0))
+
 function inBackground(work: Promise<void>): void {
   work.catch(error => logWarning('[nuv] speech model task failed', error))
 }
@@ -62,8 +70,7 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
   async function bringTexts(): Promise<void> {
     const { speechLanguage } = await settings.read()
     await lateTexts.bring(awaited => {
-      const { state = '' } = stateOf(awaited) ?? {}
-      const language = ['failed', 'stopped'].includes(state) ? speechLanguage : awaited
+      const language = isGivenUp(stateOf(awaited)) ? speechLanguage : awaited
       return stateOf(language)?.state === 'ready' ? language : null
     })
   }

@@ -19,6 +19,7 @@ let backend: Awaited<ReturnType<typeof startTestBackend>>
 let here: TestInstallation
 let home: ReturnType<typeof temporaryRecordings>
 let feature: ReturnType<typeof createSpeechModels>['feature']
+let bringLateTexts: () => void
 let speechLanguage: SpeechLanguage
 const understand = vi.fn(async () => 'We meet at three.')
 
@@ -35,7 +36,7 @@ beforeEach(async () => {
   await here.signIn(await TestUser.register(backend, 'ada@example.com'))
   initHost({ ...here.account.feature.host, ...here.host, broadcastSessionSnapshot() {} } as unknown as Host)
   speechLanguage = 'en'
-  ;({ feature } = createSpeechModels({
+  ;({ feature, bringLateTexts } = createSpeechModels({
     client: here.account.client,
     settings: { read: async () => ({ ...DEFAULT_SETTINGS, speechLanguage }) },
     outside: here.desktop.outside,
@@ -64,10 +65,10 @@ const shows = (language: SpeechLanguage, state: string) =>
     `${language} is ${state}`,
     () => feature.live!().speechModels?.languages[language]?.state === state,
   )
-function addWaiting(sessionId: string) {
+function addWaiting(sessionId: string, awaitedLanguage: SpeechLanguage = 'zh') {
   home.addHistoryEntry(sessionId)
   const entry = home.stores.history.list().find(one => one.sessionId === sessionId)!
-  home.stores.history.append({ ...entry, state: 'error', finalText: '', awaitedLanguage: 'zh' })
+  home.stores.history.append({ ...entry, state: 'error', finalText: '', awaitedLanguage })
 }
 
 test('the model of a chosen language is downloaded; that of the previous one stops, unless dictations wait for it', async () => {
@@ -106,6 +107,29 @@ test('when a model can’t be downloaded, the dictations waiting for it are tran
   await shows('ja', 'failed')
   choose('en')
   await vi.waitFor(() => expect(understand).toHaveBeenCalledWith('spoken', 'en'))
+})
+
+test('dictations wait for a model whose download the network has interrupted', async () => {
+  host.answer = host.handOutUpTo(10)
+  choose('zh')
+  const hasPart = () => (models.stateOf('zh') as { receivedBytes?: number }).receivedBytes === 10
+  await waitUntil('a part has arrived', hasPart)
+  choose('en')
+  await shows('zh', 'stopped')
+  host.answer = request => request.destroy()
+  choose('zh')
+  await shows('zh', 'failed')
+  speechLanguage = 'en'
+  addWaiting('first', 'en')
+  addWaiting('interrupted')
+  addWaiting('last', 'en')
+  bringLateTexts()
+  await vi.waitFor(() => {
+    for (const id of ['first', 'last']) expect(understand).toHaveBeenCalledWith(id, 'en')
+  })
+  host.answer = host.handOut
+  feature.online!()
+  await vi.waitFor(() => expect(understand).toHaveBeenCalledWith('interrupted', 'zh'))
 })
 
 test('waiting dictations get their text while another model is still being downloaded, but deleted ones do not', async () => {
