@@ -41,7 +41,9 @@ const PAGES: Record<string, () => string> = {
   '/account': () => `<body onclick="open('/provider', '', 'width=300')">Sign in`,
   '/with-account': () =>
     `<iframe src="${otherSite}/account" style="position: fixed; inset: 0; width: 100%; height: 100%"></iframe>`,
-  '/search?q=marmalade.css': () => `<title>marmalade</title><script src="/same.js"></script>`,
+  '/search?q=marmalade.css': () => `<title>marmalade</title><script src="/same.js"></script>
+    <link rel="icon" href="/favicon.gif">`,
+  '/favicon.gif': () => 'GIF89a\x01\0\x01\0\0\0\0,\0\0\0\0\x01\0\x01\0\0\x02\x02D\x01\0;',
   '/guarded': () => `<script>fetch('/inline')</script><script src="/guarded.js"></script>`,
 }
 
@@ -118,9 +120,12 @@ test('a sign-in to a site counts only in its profile, and lasts after a restart'
 test('after the browser has exited, a profile has no question any more, but still the scripts of the site', async () => {
   const question = '/search?q=marmalade.css'
   expect((await visit(question, 'one')).requests).toEqual([question, '/same.js'])
+  await expect.poll(() => asked).toContain('/favicon.gif')
   await shell.stop()
-  const { stdout } = spawnSync('grep', ['-rla', 'marmalade', userData])
-  expect(stdout.toString()).toBe('')
+  const readable = spawnSync('grep', ['-rla', 'marmalade', userData])
+  // The browser encrypts its lists of open pages, but with a key that everybody knows.
+  const encrypted = spawnSync('find', [userData, '-name', 'Sessions*'])
+  expect(`${readable.stdout}${encrypted.stdout}`).toBe('')
   await start()
   expect((await visit(question, 'one')).requests).toEqual([question])
 })

@@ -1,8 +1,11 @@
 import { closeSync, openSync, readdirSync, readSync, rmSync } from 'node:fs'
 import path from 'node:path'
 
-/** Folders in a browser profile with lists of visited pages. The browser creates them again. */
-const PAGE_LISTS = ['Sessions', 'Cache/No_Vary_Search']
+/**
+ * Matches the files and folders in a browser profile that list visited pages: open ones, those with an icon,
+ * and those with a download. The browser creates them again.
+ */
+const PAGE_LISTS = /^(Sessions|Favicons|History|DownloadMetadata|shared_proto_db)/
 /** Folders in a browser profile with a file for each address that it has loaded. */
 const CACHES = ['Cache/Cache_Data', 'Code Cache/js']
 /**
@@ -19,7 +22,9 @@ export function deleteVisitedAddresses(browserFolder: string): void {
   const profiles = readdirSync(browserFolder, { withFileTypes: true }).filter(entry => entry.isDirectory())
   for (const { name } of profiles) {
     const profile = path.join(browserFolder, name)
-    for (const list of PAGE_LISTS) rmSync(path.join(profile, list), { recursive: true, force: true })
+    const lists = readdirSync(profile).filter(file => PAGE_LISTS.test(file))
+    for (const list of [...lists, 'Cache/No_Vary_Search'])
+      rmSync(path.join(profile, list), { recursive: true, force: true })
     for (const file of CACHES.flatMap(cache => cachedFiles(path.join(profile, cache)))) {
       if (!WITHOUT_QUESTION.test(readName(file))) rmSync(file, { force: true })
     }
