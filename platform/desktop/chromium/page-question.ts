@@ -51,7 +51,9 @@ function untilUserIsThere(window: AppWindow, signal: AbortSignal): Promise<void>
 
 function shorten(text: string): string {
   const start = text.split('\n').slice(0, MOST_LINES).join('\n').slice(0, MOST_LETTERS)
-  return start === text ? text : `${start}…`
+  // Invisible blanks let a long address wrap: the dialog would be wider than the screen.
+  const wrapping = start.replace(/\S{50}/gu, '$&\u200B')
+  return start === text ? wrapping : `${wrapping}…`
 }
 
 /** Removes zero bytes: the dialog is a program of its own, and program arguments can't contain any. */
