@@ -93,12 +93,16 @@ test('the capsule shows an error when a note is dropped where nothing takes it',
   await waitUntil('the capsule is closed', async () => (await state()).mode === 'hidden')
 })
 
-test('a terminal without support for drops gets the note once, and the clipboard stays as it was', async () => {
-  const terminal = APPLICATIONS.find(({ name }) => name === 'xterm')!
+test.each([
+  ['without support for drops', 'xterm'],
+  ['that would run each dropped line', 'gnome-terminal'],
+])('a terminal %s gets the note once, in one line, and the clipboard stays as it was', async (_, program) => {
+  const lines = await DraggableNote.write(user, '<p>Bread</p><p>Milk</p>')
+  const terminal = APPLICATIONS.find(({ name }) => name === program)!
   const field = await terminal.open(user.desktop)
   await moveToDropPlace((await user.desktop.focusedWindow()).id)
-  await note.dragTo(IN_TEXT)
+  await lines.dragTo(IN_TEXT)
   await waitUntil('the note is there', async () => (await field.read()) !== '')
   await waitUntil('what was copied is back', async () => (await copied()) === 'mine')
-  expect(await field.read()).toBe(TEXT)
+  expect(await field.read()).toBe('Bread Milk')
 })

@@ -811,6 +811,11 @@ export interface DraggedContent {
   /** The parts of the window that show the content, in page pixels. Their picture follows the pointer. */
   picture: RoundedRectangle[]
   /**
+   * Called before text is dropped without files: returns whether the application at this point may take it by
+   * itself. If not, the text is to be pasted there.
+   */
+  mayDropText(point: DropPoint): Promise<boolean>
+  /**
    * Called when the application at this point refuses the dragged text: returns whether the files may be
    * dropped there without it.
    */
@@ -831,8 +836,8 @@ export interface Drop {
 
 /**
  * What the application did with the dropped content. `to-be-pasted`: it may accept the text, but has to get
- * it from the clipboard. Old applications don't support drops; and content with both text and files is never
- * dropped on a text field, since editors would open the files.
+ * it from the clipboard. Old applications don't support drops; `mayDropText` forbids some; and content with
+ * both text and files is never dropped on a text field, since editors would open the files.
  */
 export type DropReception = 'taken' | 'to-be-pasted' | 'refused'
 

@@ -21,6 +21,7 @@ const TEXT: DraggedContent = {
   html: '',
   files: [],
   picture: [],
+  mayDropText: async () => true,
   mayDropFilesAlone: async () => false,
 }
 

@@ -19,7 +19,7 @@ export class SystemDrags implements Drags {
   }
 
   async startDrag(window: AppWindow, content: DraggedContent): Promise<Drop | null> {
-    const { text, html, files, mayDropFilesAlone } = content
+    const { text, html, files } = content
     const drag = await Drag.begin(this.#display, Buffer.from(window.nativeHandle()).readUInt32LE())
     if (!drag) return null
     const asText = text ? toClipboardContents({ text }) : null
@@ -32,7 +32,7 @@ export class SystemDrags implements Drags {
       const picture = wholePixels(outlineOf(content.picture, scaleFactor))
       const point = await drag.released(asText ?? asFiles ?? new Map(), picture)
       if (!point) return null
-      reception = receive(drag, point, { asText, asFiles, mayDropFilesAlone }).finally(() => drag.end())
+      reception = receive(drag, point, content, { asText, asFiles }).finally(() => drag.end())
       this.#lastReception = reception.catch(() => {})
       return { point, reception }
     } finally {
@@ -49,17 +49,16 @@ function toDraggedHtml(html: string): Uint8Array {
   return Buffer.from(`\ufeff${html}`, 'utf16le')
 }
 
-interface Offer extends Pick<DraggedContent, 'mayDropFilesAlone'> {
-  asText: ClipboardContents | null
-  asFiles: ClipboardContents | null
-}
-
-async function receive(drag: Drag, point: DropPoint, offer: Offer): Promise<DropReception> {
-  const { asText, asFiles, mayDropFilesAlone } = offer
+async function receive(
+  drag: Drag,
+  point: DropPoint,
+  { mayDropText, mayDropFilesAlone }: DraggedContent,
+  { asText, asFiles }: Record<'asText' | 'asFiles', ClipboardContents | null>,
+): Promise<DropReception> {
   if (asText && asFiles) {
     if ((await drag.isAccepted(point)) !== false) return 'to-be-pasted'
     if (!(await mayDropFilesAlone(point))) return 'refused'
-  }
+  } else if (asText && !(await mayDropText(point))) return 'to-be-pasted'
   const isTaken = await drag.drop(point, asFiles ?? asText ?? new Map())
   if (isTaken === null && asText) return 'to-be-pasted'
   return isTaken ? 'taken' : 'refused'

@@ -43,6 +43,13 @@ export async function startNativeDrag(
     html: payload.html,
     files,
     picture: place ? [{ ...place, height: Math.min(place.height, TALLEST_PICTURE), radius: PILL_RADII }] : [],
+    async mayDropText(point) {
+      if (!payload.plainText.includes('\n')) return true
+      // Only terminals don't support selections. They would run each line that is dropped, but pasted lines are
+      // joined for them.
+      const target = await runtime.probeTargetAtPoint(point).catch(() => null)
+      return target?.selectionSupported !== false
+    },
     mayDropFilesAlone: async point =>
       classifyDropTarget(await runtime.probeTargetAtPoint(point)) === 'dropzone',
   })
