@@ -7,10 +7,10 @@ export function renderDictatedText(text: string): string {
 
 /**
  * Escapes the sign that would make a single line a list item, a quote or a heading in Markdown, as in "3. June",
- * "> 5" or "# 2". Leaves "- [ ] call Ada" and "# Plan", which nobody says or writes otherwise, and all texts of
- * several lines.
+ * "> 5", "# 2" or "1.". Leaves "- [ ] call Ada" and "# Plan", which nobody says or writes otherwise, and all texts
+ * of several lines.
  */
 export function keepSingleLine(text: string): string {
-  const sign = /^(\s*\d*)(?=[.)]\s|[-+*]\s+(?!\[)|>|#\s+\d)/
+  const sign = /^(\s*\d*)(?=[.)](?!\S)|[-+*](?!\S|\s+\[)|>|#(?!\S|\s+[^\s\d]))/
   return text.trim().includes('\n') ? text : text.replace(sign, '$1\\')
 }

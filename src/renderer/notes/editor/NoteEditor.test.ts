@@ -232,10 +232,20 @@ test.each([
     'a part of a page',
     {
       'text/html':
-        '<h2>a</h2><b>b</b> <i>c</i><nav>d</nav><p>name<i>Value</i><input value="x"> e<u>f</u></p><div><button>g</button><button>h</button></div>',
-      'text/plain': 'a\nb c\nd\n\nNAME\nValue\nx\nef\n\ngh',
+        '<h2>a</h2><b>b</b> <i>c</i><nav>d</nav><p>title<i>Value</i><input value="x"> e<u>f</u></p><div><button>g</button><button>h</button></div>',
+      'text/plain': 'a\nb c\nd\n\nTITLE\nValue\nx\nef\n\ngh',
     },
-    /<p><strong>b<\/strong> <em>c<\/em><\/p><p>d<\/p><p>name<br><em>Value<\/em> e<u>f<\/u><\/p><p>g h/,
+    /<p><strong>b<\/strong> <em>c<\/em><\/p><p>d<\/p><p>title<br><em>Value<\/em> e<u>f<\/u><\/p><p>g h/,
+  ],
+  [
+    'words that the copied plain text lacks',
+    { 'text/html': '<p>what do and on we do</p>', 'text/plain': 'and on we do' },
+    /what do and on we do/,
+  ],
+  [
+    'a list from a note',
+    { 'text/html': '<ul data-pm-slice="0 0 []"><li><p>---</p></li></ul>', 'text/plain': '- ---' },
+    /<p>---<\/p>/,
   ],
   [
     'lines of code that only a page separates',

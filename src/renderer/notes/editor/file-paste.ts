@@ -5,7 +5,7 @@ import { hasEmbeddedPictures } from '../embedded-pictures'
 import { adoptAttachments } from './adopt-attachments'
 import { readPastedMarkdown } from './markdown-paste'
 import { bringOfficePictures } from './office-pictures'
-import { readPastedPage } from './pasted-page'
+import { isFromNote, readPastedPage } from './pasted-page'
 import { separateWords } from './pasted-words'
 import { pasteWithPictures, type Uploads, uploadFiles } from './uploads'
 
@@ -25,10 +25,11 @@ export function filePaste(describe: () => Omit<Uploads, 'editor'>): Extension {
       const adoptForgotten = () => {
         if (editor.isEditable) adoptAttachments({ ...uploads(), reportFailure: () => {} }, underWay)
       }
-      /** The plain text that was copied with the HTML which is being pasted or dropped. Empty without HTML. */
+      /** The plain text that was copied with the web page which is being pasted or dropped. Otherwise empty. */
       let copiedText = ''
       const readCopiedText = (copied: DataTransfer | null) => {
-        copiedText = copied?.getData('text/html') ? copied.getData('text/plain') : ''
+        const html = copied?.getData('text/html')
+        copiedText = html && !isFromNote(html) ? copied!.getData('text/plain') : ''
       }
       return [
         new Plugin({

@@ -58,9 +58,25 @@ function blankFinder(copiedText: string): BlankFinder {
   }
 
   let expected = 0
+  /** Finds letters at the expected place, or else between two blanks nearby: "and on" doesn't have the word "do". */
+  const findNear = (letters: string): number => {
+    if (copiedLetters.startsWith(letters, expected)) return expected
+    const isBetweenWords = (place: number) =>
+      place === 0 || place === copiedLetters.length || blanks.has(place)
+    for (const from of [expected, Math.max(0, expected - REACH)]) {
+      const near = copiedLetters.slice(from, expected + REACH + letters.length)
+      for (let place = near.indexOf(letters); place >= 0; place = near.indexOf(letters, place + 1)) {
+        const start = from + place
+        if (isBetweenWords(start) && isBetweenWords(start + letters.length)) return start
+      }
+    }
+    return -1
+  }
+
   const findMissing: BlankFinder = (text, isCode) => {
     const letters = withoutBlanks(text)
-    const start = findNear(letters, copiedLetters, expected)
+    if (!letters) return []
+    const start = findNear(letters)
     if (start < 0) {
       // Something else differs, too, such as the value of an input field. So this looks at one word at a time.
       const words = [...text.matchAll(/\S+/g)]
@@ -88,15 +104,6 @@ function blankFinder(copiedText: string): BlankFinder {
 
 /** Leaves out all blanks, and the case of letters, which a style sheet can change, too. */
 function withoutBlanks(text: string): string {
-  // In Turkish, no letter gets longer in lower case.
-  return text.replace(/\s+/g, '').toLocaleLowerCase('tr')
-}
-
-function findNear(letters: string, all: string, expected: number): number {
-  if (all.startsWith(letters, expected)) return expected
-  const start = Math.max(0, expected - REACH)
-  const near = all.slice(start, expected + REACH + letters.length)
-  const behind = near.indexOf(letters, expected - start)
-  const found = behind < 0 ? near.indexOf(letters) : behind
-  return found < 0 ? -1 : start + found
+  // Only "İ" would get longer in lower case.
+  return text.replace(/\s+/g, '').replaceAll('İ', 'i').toLowerCase()
 }
