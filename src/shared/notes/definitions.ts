@@ -52,8 +52,9 @@ export function keepUnusedDefinitions(reader: MarkdownIt): void {
 /** Labels that links refer to. "See [1]" doesn't count as a link, so the address of [1] stays visible. */
 function findUsedLabels(text: string): Set<string> {
   const labels = new Set<string>()
-  for (const { 1: label, index } of text.matchAll(/\[([^[\]]+)\](?![:(])/g)) {
-    if (/\D/.test(label!) || text[index - 1] === ']') labels.add(label!.toLowerCase())
+  for (const { 1: label, 2: next, index } of text.matchAll(/\[([^[\]]+)\](?!\()(:?)/g)) {
+    const isReference = text[index - 1] === ']'
+    if (isReference || (!next && /\D/.test(label!))) labels.add(label!.toLowerCase())
   }
   return labels
 }
