@@ -21,10 +21,13 @@ const NOT_CONTENT = new Set([
 const PICTURE = /^image\/(?!svg)|^application\/x-openoffice-(bitmap|emf|wmf|gdimetafile)/
 
 /**
- * Time limit for reading all formats. A program that takes longer has hung, or would delay the insertion of a
- * text for too long.
+ * Time limit for reading all formats. After this time no further format is requested: the program that creates
+ * them is blocked meanwhile.
  */
 const PATIENCE_FOR_ALL = 5000
+
+/** A program that needs longer for a single answer has hung for good. */
+const PATIENCE_FOR_ONE = 60_000
 
 /**
  * Time limit for the first answer when copied content is taken over from a program that is about to exit. A
@@ -82,25 +85,30 @@ export class X11Clipboard {
   }
 
   /**
-   * Reads the content in all formats, so that it can be restored later. Calls `onMissed` for each format that
-   * the owner didn't deliver in time. If there is a PNG, the formats that match `PICTURE` aren't read.
+   * Reads the content in all formats, so that it can be restored later. Stops when the signal aborts, and calls
+   * `onMissed` for each format that the owner hasn't delivered in time. If there is a PNG, the formats that
+   * match `PICTURE` aren't read.
    */
-  async readAll(onMissed?: (format: string) => void): Promise<ClipboardContents> {
+  async readAll(
+    signal = AbortSignal.timeout(PATIENCE_FOR_ALL),
+    onMissed?: (format: string) => void,
+  ): Promise<ClipboardContents> {
     const own = await this.#owner.ownContents()
     if (own) return new Map(own)
+    const aborted = new Promise<null>(resolve => signal.addEventListener('abort', () => resolve(null)))
+    const offered = (await Promise.race([this.formats(PATIENCE_FOR_ONE), aborted])) ?? []
     const deadline = performance.now() + PATIENCE_FOR_ALL
-    const offered = await this.formats(PATIENCE_FOR_ALL)
+    const isLate = () => signal.aborted || performance.now() > deadline
     const hasPng = offered.includes(PNG_FORMAT)
     const wanted = offered.filter(format => format === PNG_FORMAT || !hasPng || !PICTURE.test(format))
     const contents: ClipboardContents = new Map()
     // One format after another: the owner creates each on request and is blocked meanwhile. Texts come first,
     // because they are created fastest.
     for (const format of wanted.toSorted((a, b) => Number(isText(b)) - Number(isText(a)))) {
-      const patience = deadline - performance.now()
-      const content =
-        patience > 0 && (await readSelection(this.#connection, this.#selection, format, patience))
+      const read = () => readSelection(this.#connection, this.#selection, format, PATIENCE_FOR_ONE)
+      const content = isLate() ? null : await Promise.race([read(), aborted])
       if (content) contents.set(format, content)
-      else if (performance.now() > deadline) onMissed?.(format)
+      else if (isLate()) onMissed?.(format)
     }
     return contents
   }
