@@ -89,11 +89,11 @@ export class SelectionOwner {
     if (this.#window !== window) this.#nextWindow = this.#window
     this.#window = window
     this.#contents = new Map(contents)
-    this.#since = now
     this.#onTaken = onTaken
     // The X server refuses a time before the last change of the owner. So with `now - 1`, a program that has
     // copied something in the same millisecond stays the owner.
-    this.#connection.client.SetSelectionOwner(window.id, selection, isWanted ? now - 1 : now)
+    this.#since = isWanted ? now - 1 : now
+    this.#connection.client.SetSelectionOwner(window.id, selection, this.#since)
     return this.isOwn(await this.currentOwner())
   }
 
