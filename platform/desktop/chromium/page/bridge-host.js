@@ -169,7 +169,9 @@ const isInText = () => document.queryCommandEnabled('insertText')
  */
 function takeDrop(tell) {
   tell('dropped')
-  setTimeout(() => String(getSelection()) && getSelection()?.modify('move', 'forward', 'character'))
+  setTimeout(
+    () => isInText() && String(getSelection()) && getSelection()?.modify('move', 'forward', 'character'),
+  )
 }
 
 const EDITING_KEYS = 'acvxyz'
