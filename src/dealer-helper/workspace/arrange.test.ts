@@ -58,7 +58,7 @@ test('sites replace their screenshots when another layout ends the slide of a dr
   expect(view('google').isShown).toBe(true)
 })
 
-test('the workspace follows its window to another display, and reports nothing if nothing has changed', () => {
+test('the workspace fills the display that its window is on, and reports nothing if nothing has changed', () => {
   const { manager, window, view, reports } = openSampleWorkspace('google')
   reconcileToCurrentDisplay(manager)
   expect(reports()).toBe(0)
@@ -70,4 +70,8 @@ test('the workspace follows its window to another display, and reports nothing i
   reconcileToCurrentDisplay(manager)
   expect([window.bounds(), reports()]).toEqual([second, 1])
   expect(view('google').bounds()).toEqual({ x: 24, y: 116, width: 1952, height: 1056 })
+
+  window.setBounds({ x: 1200 })
+  reconcileToCurrentDisplay(manager)
+  expect(window.bounds()).toEqual(second)
 })

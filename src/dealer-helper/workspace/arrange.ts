@@ -75,7 +75,10 @@ export function collapse(manager: DealerWindowManager): void {
 }
 
 export function reconcileToCurrentDisplay(manager: DealerWindowManager): void {
-  const isInPlace = manager.layout && sameRect(manager.layout.bounds, resolveWorkspaceWorkArea(manager))
+  const workArea = resolveWorkspaceWorkArea(manager)
+  // The window may be elsewhere than in the layout: GNOME on Wayland ignores `setBounds` during a drag.
+  const places = [manager.layout?.bounds, manager.shellWindow?.bounds()]
+  const isInPlace = places.every(place => place && sameRect(place, workArea))
   if (!isInPlace) reflowWindows(manager)
 }
 
