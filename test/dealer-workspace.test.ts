@@ -120,6 +120,7 @@ test('typed keys always go to the site with the focus ring, whatever the user di
   await expectKeysIn('gemini', 'b')
   await clickInHeader('zhihu', reload)
   await expectKeysIn('zhihu', 'c')
+  await ringIsAround('Zhihu')
   const besideAllSites = { x: 640, y: 12 }
   await desktop.click(besideAllSites.x, besideAllSites.y)
   await expectKeysIn('zhihu', 'd')
@@ -175,6 +176,14 @@ test('a note that is dropped on a site stands there, and the user goes on writin
   }
   await helper.disconnect()
 })
+
+/** Waits until the workspace's page has drawn the focus ring around a site, which a busy computer does late. */
+async function ringIsAround(title: string): Promise<void> {
+  const helper = await connectToHelper()
+  const page = (await helper.pages()).find(one => one.url().includes('dealer-workspace'))!
+  await page.locator(`.dealer-pane--active[aria-label="${title}"]`).wait()
+  await helper.disconnect()
+}
 
 /** Returns the text of the notice that the workspace shows above the sites. */
 async function noticeIn(helper: Browser): Promise<string> {
