@@ -82,7 +82,7 @@ const isSame = (one: unknown, other: unknown) =>
 /** Reports what the user or the desktop did to the window, such as moving or focusing it. */
 export class FrameEvents {
   readonly changed = new Listeners<[Partial<FrameState>]>()
-  /** Emitted when the window has other bounds than before, but not while the user is dragging it. */
+  /** Emitted when the window has other bounds than before. During a drag only on Wayland, otherwise after it. */
   readonly moved = new Listeners()
   /** Emitted when the window has got its frame, whose margins may differ from the expected ones. */
   readonly framed = new Listeners<[FrameMargins]>()
