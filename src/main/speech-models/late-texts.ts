@@ -7,7 +7,6 @@ import { logWarning } from '../base/log'
 import { showNoticeInHud } from '../base/notices'
 import { isAppQuitting } from '../base/quitting'
 import { runningDictation } from '../base/running-session'
-import { singleFlight } from '../base/single-flight'
 import type { HistoryStore } from '../database/stores'
 
 const BEFORE_NEXT_LOOK_MS = 1_000
@@ -41,7 +40,7 @@ export class LateTexts {
    * Transcribes the waiting dictations in the language that `modelFor` returns for the awaited one; `null` lets
    * them wait. After an error, a dictation's entry stays as it is, and the next call tries again.
    */
-  readonly bring = singleFlight(async (modelFor: (awaited: SpeechLanguage) => SpeechLanguage | null) => {
+  async bring(modelFor: (awaited: SpeechLanguage) => SpeechLanguage | null): Promise<void> {
     let count = 0
     for (const entry of await this.#services.history.list()) {
       const { awaitedLanguage, hasAudio } = entry
@@ -60,7 +59,7 @@ export class LateTexts {
     startBroadcast()
     const message = mt('语音模型已就绪，{{count}} 次听写的文字已存入历史', { count })
     showNoticeInHud({ kind: 'success', message }, NOTICE_MS)
-  })
+  }
 
   async #addText(sessionId: string, language: SpeechLanguage): Promise<boolean> {
     const { history, understand } = this.#services

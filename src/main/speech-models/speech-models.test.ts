@@ -98,15 +98,19 @@ test('a download that the user has stopped continues only when the user requests
   expect(models.stateOf('zh').state).toBe('stopped')
 })
 
-test('when a model can’t be downloaded, the dictations waiting for it are transcribed in a language that is understood once the user chooses it', async () => {
+test('when the model for the system’s language can’t be downloaded, its dictations are transcribed in the language that the user chooses', async () => {
   host.answer = (_request, response) => response.writeHead(503).end()
-  choose('zh')
+  choose('auto')
   await shows('zh', 'failed')
-  addWaiting('spoken')
+  addWaiting('spoken', 'auto')
+  addWaiting('spoken in Chinese', 'zh')
   choose('ja')
   await shows('ja', 'failed')
   choose('en')
   await vi.waitFor(() => expect(understand).toHaveBeenCalledWith('spoken', 'en'))
+  host.answer = host.handOut
+  feature.online!()
+  await vi.waitFor(() => expect(understand).toHaveBeenCalledWith('spoken in Chinese', 'zh'))
 })
 
 test('dictations wait for a model whose download the network has interrupted', async () => {
@@ -121,7 +125,7 @@ test('dictations wait for a model whose download the network has interrupted', a
   await shows('zh', 'failed')
   speechLanguage = 'en'
   addWaiting('first', 'en')
-  addWaiting('interrupted')
+  addWaiting('interrupted', 'auto')
   addWaiting('last', 'en')
   bringLateTexts()
   await vi.waitFor(() => {
@@ -129,7 +133,7 @@ test('dictations wait for a model whose download the network has interrupted', a
   })
   host.answer = host.handOut
   feature.online!()
-  await vi.waitFor(() => expect(understand).toHaveBeenCalledWith('interrupted', 'zh'))
+  await vi.waitFor(() => expect(understand).toHaveBeenCalledWith('interrupted', 'auto'))
 })
 
 test('waiting dictations get their text while another model is still being downloaded, but deleted ones do not', async () => {

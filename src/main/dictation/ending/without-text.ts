@@ -28,11 +28,13 @@ export async function failDictation(
   stopped: StoppedDictation,
   notice?: ClassifiedError,
 ): Promise<null> {
-  const { dictation, sessionId, isNoteEdit } = stopped
+  const { dictation, sessionId, isNoteEdit, settings } = stopped
   if (!dictation.isCurrent()) return null
   mainState.retryablePolish = null
   const { wsClose } = stopped.stream
-  const awaitedLanguage = wsClose ? awaitedLanguageOf(wsClose) : undefined
+  const missing = wsClose ? awaitedLanguageOf(wsClose) : undefined
+  // Keep "auto": it says that the user hasn't chosen the language, and may have spoken another one.
+  const awaitedLanguage = missing && settings.speechLanguage === 'auto' ? 'auto' : missing
   if (notice) {
     if (isNoteEdit) tellNoteEditor(stopped, notice)
     showNoticeInHud({ kind: awaitedLanguage ? 'info' : 'error', ...notice })
