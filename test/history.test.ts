@@ -115,7 +115,7 @@ test('an interrupted dictation says what is left of it, and can be played', asyn
   await click('History')
   await find('far')
   await clickText('so far')
-  await shows('The words up to then are here, and so is the recording.')
+  await shows('The recognised words are here, and so is the recording.')
   await hearRecording()
 })
 

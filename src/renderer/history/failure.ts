@@ -15,6 +15,6 @@ export function whatIsLeft(record: HistoryRecord): string {
     entry: { hasAudio },
   } = record
   if (isTextAwaited) return '录音已保存，语音模型就绪后会补上文字。'
-  if (hasText) return hasAudio ? '中断前的文字和录音都在这里。' : '中断前的文字在这里，没有录音。'
+  if (hasText) return hasAudio ? '识别出的文字和录音都在这里。' : '识别出的文字在这里，没有录音。'
   return hasAudio ? '没有文字，但录音还在。' : '没有留下文字和录音。'
 }

@@ -12,8 +12,8 @@ export const history: Record<string, string> = {
   '向下滚动，查看更多输出': 'Scroll down for earlier outputs',
 
   未完成: 'Not finished',
-  '中断前的文字和录音都在这里。': 'The words up to then are here, and so is the recording.',
-  '中断前的文字在这里，没有录音。': 'The words up to then are here. There is no recording.',
+  '识别出的文字和录音都在这里。': 'The recognised words are here, and so is the recording.',
+  '识别出的文字在这里，没有录音。': 'The recognised words are here. There is no recording.',
   '没有文字，但录音还在。': 'There is no text, but the recording is here.',
   '没有留下文字和录音。': 'Neither text nor recording is left.',
 
