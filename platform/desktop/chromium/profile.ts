@@ -84,12 +84,7 @@ export function markProfile(folder: string, browser: number): void {
  * the folder of its socket.
  */
 export function releaseProfile(folder: string): void {
-  try {
-    if (existsSync(path.join(folder, PROCESS_FILE))) deleteVisitedAddresses(folder)
-  } catch (error) {
-    // With an unreadable file in its cache, the browser can still run.
-    console.error(error)
-  }
+  if (existsSync(path.join(folder, PROCESS_FILE))) deleteVisitedAddresses(folder)
   const socket = socketFolder(folder)
   if (socket) rmSync(socket, { recursive: true, force: true })
   for (const name of [...SINGLETON_FILES, PROCESS_FILE]) {

@@ -22,29 +22,42 @@ export function deleteVisitedAddresses(browserFolder: string): void {
   const profiles = readdirSync(browserFolder, { withFileTypes: true }).filter(entry => entry.isDirectory())
   for (const { name } of profiles) {
     const profile = path.join(browserFolder, name)
-    const lists = readdirSync(profile).filter(file => PAGE_LISTS.test(file))
-    for (const list of [...lists, 'Cache/No_Vary_Search'])
-      rmSync(path.join(profile, list), { recursive: true, force: true })
-    for (const file of CACHES.flatMap(cache => cachedFiles(path.join(profile, cache)))) {
-      if (!WITHOUT_QUESTION.test(readName(file))) rmSync(file, { force: true })
+    const lists = filesIn(profile, PAGE_LISTS)
+    const cached = CACHES.flatMap(cache => filesIn(path.join(profile, cache), /^(?!index)/))
+    const withQuestion = cached.filter(file => !WITHOUT_QUESTION.test(readName(file)))
+    for (const file of [...lists, path.join(profile, 'Cache/No_Vary_Search'), ...withQuestion]) {
+      try {
+        rmSync(file, { recursive: true, force: true })
+      } catch (error) {
+        // Go on: the other files contain questions, too.
+        console.error(error)
+      }
     }
   }
 }
 
-function cachedFiles(cache: string): string[] {
+/** Lists the files and folders with such a name; none if the folder is missing or unreadable. */
+function filesIn(folder: string, name: RegExp): string[] {
   try {
-    const names = readdirSync(cache).filter(name => !name.startsWith('index'))
-    return names.map(name => path.join(cache, name))
+    const names = readdirSync(folder).filter(each => name.test(each))
+    return names.map(each => path.join(folder, each))
   } catch {
     return []
   }
 }
 
-/** Reads the name under which the browser has cached a file. It contains the address. */
+/**
+ * Reads the name under which the browser has cached a file. It contains the address. An unreadable file has an
+ * empty name.
+ */
 function readName(file: string): string {
   const start = Buffer.alloc(2048)
-  const descriptor = openSync(file, 'r')
-  readSync(descriptor, start)
-  closeSync(descriptor)
+  try {
+    const descriptor = openSync(file, 'r')
+    readSync(descriptor, start)
+    closeSync(descriptor)
+  } catch {
+    return ''
+  }
   return start.toString('latin1', 24, 24 + start.readUInt32LE(12))
 }
