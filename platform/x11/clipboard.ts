@@ -27,7 +27,7 @@ const PICTURE = /^image\/(?!svg)|^application\/x-openoffice-(bitmap|emf|wmf|gdim
 const PATIENCE_FOR_ALL = 5000
 
 /** A program that needs longer for a single answer has hung for good. */
-const PATIENCE_FOR_ONE = 60_000
+const PATIENCE_FOR_ONE = 10 * 60_000
 
 /**
  * Time limit for the first answer when copied content is taken over from a program that is about to exit. A
