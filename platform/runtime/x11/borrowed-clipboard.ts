@@ -144,6 +144,8 @@ export class BorrowedClipboard {
 
   #forget(): void {
     this.#copied = null
+    // The old function keeps the contents that were read in memory, which can be large.
+    this.#limitReading = () => {}
     this.#loan = null
   }
 }
