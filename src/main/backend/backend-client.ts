@@ -56,12 +56,18 @@ export class BackendClient {
 
   async #send(path: string, { method, headers, body, signal }: BackendRequest): Promise<Response> {
     if (isDemoModeActive()) return demoModeResponse()
-    return fetch(new URL(path, this.#origin).href, {
-      method,
-      headers: body === undefined ? headers : { ...headers, 'Content-Type': 'application/json' },
-      body: body === undefined ? undefined : JSON.stringify(body),
-      signal: signal ?? AbortSignal.timeout(TIMEOUT_MS),
-    })
+    try {
+      return await fetch(new URL(path, this.#origin).href, {
+        method,
+        headers: body === undefined ? headers : { ...headers, 'Content-Type': 'application/json' },
+        body: body === undefined ? undefined : JSON.stringify(body),
+        signal: signal ?? AbortSignal.timeout(TIMEOUT_MS),
+      })
+    } catch (error) {
+      // On Node 24, errors of `fetch` have no stack trace, from which the log tells where they occurred.
+      if (error instanceof Error) Error.captureStackTrace(error)
+      throw error
+    }
   }
 }
 
