@@ -132,7 +132,14 @@ async function setUpPackages() {
   const mark = path.join(root, 'node_modules', '.set-up')
   if (existsSync(mark) && readFileSync(mark, 'utf8') === current) return
   console.log('Installing packages, which can take a minute or two')
-  const options = ['--no-save', '--ignore-scripts', '--no-audit', '--no-fund', '--loglevel=error']
+  const options = [
+    '--no-save',
+    '--include=dev',
+    '--ignore-scripts',
+    '--no-audit',
+    '--no-fund',
+    '--loglevel=error',
+  ]
   const installed = npm(root, ['install', ...options]).catch(reportFailedPackages)
   setUpSystem({}, TO_BUILD)
   await installed
