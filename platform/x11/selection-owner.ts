@@ -130,8 +130,6 @@ export class SelectionOwner {
   #receive(event: XEvent): void {
     if (event.name === 'SelectionRequest' && this.isOwn(event.owner as number))
       this.#answers = Promise.all([this.#answers, this.#answer(event)])
-    // Frees the memory when another program has copied something.
-    if (event.name === 'SelectionClear' && event.owner === this.#window?.id) this.#contents = new Map()
     if (event.name === 'PropertyNotify' && event.state === REMOVED) this.#sendPiece(event)
   }
 
