@@ -25,6 +25,8 @@ export class ManagedFrame extends X11Frame {
   #wasMinimized = false
   #mayMissFocus = false
   #rereading: NodeJS.Timeout | undefined
+  /** Set while a mouse button is held: looks again whether the user has finished dragging the window. */
+  #awaitingRest: NodeJS.Timeout | undefined
   /** The bounds that were last reported as `moved`, as JSON. */
   #restedAt = ''
   #host = ''
@@ -215,17 +217,22 @@ export class ManagedFrame extends X11Frame {
     clearTimeout(this.#rereading)
     this.#rereading = setTimeout(() => {
       this.#rereading = undefined
-      // Errors are ignored: the window may close before its bounds are read.
-      this.#tellBounds().catch(() => {})
+      this.#tellBounds()
     }, delay).unref()
   }
 
-  async #tellBounds(): Promise<void> {
+  #tellBounds(): void {
+    // Errors are ignored: the window may close before its bounds are read.
+    this.#readAndTellBounds().catch(() => {})
+  }
+
+  async #readAndTellBounds(): Promise<void> {
     const [bounds, isHeld] = await Promise.all([this.#readBounds(), this.isButtonHeld()])
     if (!this.#isMapped) return
     this.events.changed.emit({ bounds })
     const place = JSON.stringify(bounds)
-    if (isHeld) this.#rereadLater()
+    clearTimeout(this.#awaitingRest)
+    if (isHeld) this.#awaitingRest = setTimeout(() => this.#tellBounds(), OWN_CHANGE_MS).unref()
     else if (place !== this.#restedAt) {
       this.#restedAt = place
       this.events.moved.emit()
