@@ -4,7 +4,8 @@
 
 import { beginsSentence, startingWithCapital } from '../capitals'
 import { beginAlike, soundOf, soundsApart } from '../sound'
-import { isCommonName, isEnglishWord, isNoPerson, isRareWord, WORD } from './english-words'
+import { isEnglishWord, WORD } from './english-words'
+import { isCommonName, isNoPerson, isRareWord } from './well-known-words'
 
 const MOST_WORDS = 3
 const NAME = /^\p{Lu}\p{Ll}/u
