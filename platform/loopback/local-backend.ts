@@ -57,7 +57,11 @@ export function followLocalBackend(tell: (news: LocalBackendNews) => unknown): v
 
   async function reach(): Promise<Socket> {
     await join()
-    if (port) return connectToSameUser(Number(port))
+    const current = port
+    const socket = current && (await connectToSameUser(Number(current)))
+    if (socket && port === current) return socket
+    // If the back end has ended meanwhile, another program may have answered on its port.
+    if (socket) socket.destroy()
     throw new Error('The local back end is gone, and the next one is not there yet')
   }
 
