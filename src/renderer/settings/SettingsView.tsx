@@ -36,7 +36,7 @@ export function SettingsView({ panels }: { panels: readonly SettingsPanel[] }) {
 
   const select = (panel: SettingsPanel) => {
     setSelected(panel)
-    contentRef.current!.scrollTop = 0
+    contentRef.current?.scrollTo(0, 0)
   }
   // biome-ignore lint/correctness/useExhaustiveDependencies: runs once for each request
   useLayoutEffect(() => {
