@@ -154,6 +154,19 @@ test('a heading can be reached by keyboard alone, and Escape closes the open hel
   await shows('New note')
 })
 
+test('in a new note, a short dictation continues the paragraph of a long one', async () => {
+  const sentence = 'we meet at three and have dinner in the old harbour'
+  const long = [sentence, sentence, sentence].join(' and then ')
+  await click('New note')
+  await user.page.waitForSelector('.tiptap:focus')
+  for (const text of [long, 'bring some bread']) {
+    await user.beginToSpeak(text)
+    await user.finish()
+  }
+  await stored(`<p>W${long.slice(1)}. Bring some bread.</p>`)
+  await click('Back to notes')
+})
+
 test('the recording of a dictated note plays until the user switches to another page', async () => {
   await user.beginToSpeak('buy some bread')
   await user.finish('Left')
