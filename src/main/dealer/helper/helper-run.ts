@@ -51,6 +51,10 @@ export class HelperRun {
   readonly #windowsOpened = new Promise<void>(resolve => {
     this.#tellWindowsOpened = resolve
   })
+  #tellWindowsClosed = () => {}
+  readonly #windowsClosed = new Promise<void>(resolve => {
+    this.#tellWindowsClosed = resolve
+  })
 
   constructor({ path, args }: DealerLaunchSpec, address: string, listener: HelperRunListener) {
     this.#listener = listener
@@ -121,6 +125,11 @@ export class HelperRun {
     this.#socket.send({ kind: 'shutdown' })
   }
 
+  /** Resolves to true when the helper closes its windows or exits within `grace` milliseconds. */
+  closesWithin(grace: number): Promise<boolean> {
+    return endsWithin(grace, Promise.race([this.#windowsClosed, this.#exited]))
+  }
+
   /** Waits until the helper has exited, and kills it if it takes longer than `grace` milliseconds. */
   async waitForExit(grace: number): Promise<void> {
     if (await endsWithin(grace, this.#exited)) return
@@ -150,7 +159,10 @@ export class HelperRun {
     if (event.kind === 'state-changed' && event.state.panes.some(({ debugUrl }) => debugUrl))
       this.#tellWindowsOpened()
     // End the helper when its windows are closed. Ignore the error if it has exited meanwhile.
-    if (event.kind === 'windows-closed') this.end().catch(() => {})
+    if (event.kind === 'windows-closed') {
+      this.#tellWindowsClosed()
+      this.end().catch(() => {})
+    }
     this.#listener.onEvent(event)
   }
 

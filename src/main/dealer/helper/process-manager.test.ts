@@ -3,6 +3,7 @@ import { mkdtempSync, rmSync } from 'node:fs'
 import { connect } from 'node:net'
 import { tmpdir } from 'node:os'
 import path from 'node:path'
+import { setTimeout as delay } from 'node:timers/promises'
 import { afterEach, beforeEach, describe, expect, type Mock, test, vi } from 'vitest'
 import { type DealerCommand, type DealerEvent, encodeDealerEnvelope } from '#shared/dealer/protocol'
 import { installFakeDesktop } from '../../base/testing/fake-desktop'
@@ -159,6 +160,17 @@ test('a shutdown ends even a helper that ignores it, and no helper starts afterw
   await manager.sendCommand(search('b'))
   await expect(manager.sendCommandAwaitReply(search('b'))).rejects.toThrow('shutting down')
   expect(heard()).not.toContain('b')
+})
+
+test('a shutdown doesn’t kill a helper that has closed its windows, so that it can delete the last question', async () => {
+  await manager.sendCommand(search('close the windows'))
+  await vi.waitFor(() => expect(heard()).toContain('shutdown'))
+  await manager.shutdown(50)
+  manager.forceKillSync()
+  const [helper] = helpers()
+  await delay(50)
+  expect(isAlive(helper!)).toBe(true)
+  process.kill(helper!)
 })
 
 test('a search fails if the helper exits early or never connects', async () => {
