@@ -80,7 +80,8 @@ function startBackend(port) {
   // ends, even by a crash.
   const lock = ['--no-fork', '--nonblock', '--conflict-exit-code', TAKEN, path.join(folder, 'backend.lock')]
   const backend = spawn('flock', [...lock, process.execPath, program, folder, port], {
-    stdio: 'inherit',
+    // The pipe tells the back end when this process is killed before it has joined.
+    stdio: ['pipe', 'inherit', 'inherit'],
     // Its own process group lets the back end outlive Ctrl+C, until the application has saved everything.
     detached: true,
   })

@@ -74,6 +74,13 @@ test('a back end that was killed is replaced on the same port', async () => {
   expect(await start('ann')).toBe(port)
 })
 
+test('a back end whose starter was killed before it joined ends', async () => {
+  void start('eve')
+  await waitUntil('the back end starts', async () => (await backendsOf('eve')).length > 0)
+  starts[0]!.kill('SIGKILL')
+  await waitUntil('the back end has ended', async () => (await backendsOf('eve')).length === 0)
+})
+
 test.each([
   ['accounts of a newer version', '.nuvra/backend.json', '{"version":99,"accounts":{}}', 'newer-accounts'],
   ['something in the place of the folder', '.nuvra', 'notes of my own', 'folder-protected'],
