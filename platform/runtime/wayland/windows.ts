@@ -170,9 +170,10 @@ export class WaylandWindows extends Windows {
         log('the focus could not be followed on the next accessibility bus', error),
       )
     })
-    await programs.followFocus(focus => this.#receive(focus))
+    // Both fail when the X server ends, which `X11Connection.closed` reports.
+    await programs.followFocus(focus => void this.#receive(focus).catch(() => {}))
     // Only changes of the focus are reported, and an application may have it already: search for that one.
-    void this.#focusedOutside()
+    void this.#focusedOutside().catch(() => {})
   }
 
   async #focusedOutside(): Promise<ApplicationWindow | null> {
