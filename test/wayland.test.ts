@@ -97,7 +97,9 @@ test('on Wayland, permission is requested when the user wants that, and dictatio
   await editorHolds('We meet at three.')
   // The application never presses Shift alone, which would switch Chinese input methods to English.
   expect(portals!.pressed).not.toContain(symbolOf('LeftShift'))
-  expect((await snapshot()).history[0]).toMatchObject({ target: { processName: 'mousepad' } })
+  await expect
+    .poll(async () => (await snapshot()).history[0])
+    .toMatchObject({ target: { processName: 'mousepad' } })
 
   await dictate('or not at all', 'Escape')
   await dictate('buy some bread', 'Left')

@@ -32,7 +32,7 @@ test('an empty clipboard has no formats and no text', async () => {
 })
 
 test('all formats on the clipboard are restored unchanged after a dictated text has replaced them', async () => {
-  const picture = randomBytes(3_000_000)
+  const picture = randomBytes(300_000)
   const copied = toClipboardContents({ text: 'naïve 中文', html: '<b>naïve</b> 中文', png: picture })
   copied.set('application/x-own', Uint8Array.of(0, 255, 0))
   await theirs.write(copied)

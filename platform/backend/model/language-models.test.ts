@@ -1,10 +1,13 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest'
+import { afterEach, beforeAll, beforeEach, expect, test, vi } from 'vitest'
 import { startModelServer } from '../../../test/support/model-server'
 import { ownerOfOtherEnd } from '../../loopback/same-user'
 import { LanguageModels } from './language-models'
 import { modelServersOf } from './model-server'
 
 vi.mock('../../loopback/same-user')
+// The first request to the usual address loads this package. On a busy machine, that alone could take longer
+// than the search for a model.
+beforeAll(() => import('undici'))
 
 let server: Awaited<ReturnType<typeof startModelServer>>
 beforeEach(async () => {

@@ -39,6 +39,7 @@ let manager: DealerProcessManager
 const events: DealerEvent[] = []
 let onExit: Mock
 let introduction: DealerCommand[]
+const isThere = () => manager.sendCommandAwaitReply({ kind: 'ping' })
 const search = (query: string): DealerCommand => ({ kind: 'open-windows', query, sources: [] })
 const notes = () => events.flatMap(event => (event.kind === 'send-to-notes' ? event.payload : []))
 const heard = () => notes().map(({ selectionText }) => selectionText)
@@ -93,15 +94,15 @@ test.each<[string, DealerCommand]>([
   await manager.sendCommand(search('first'))
   await manager.sendCommand(last)
   await vi.waitFor(() => expect(heard().length).toBeGreaterThan(1))
+  await vi.waitFor(() => expect(isThere()).rejects.toThrow('no helper'))
   await manager.sendCommand({ kind: 'collapse' })
   await manager.sendCommand(search('second'))
   await vi.waitFor(() => expect(heard().at(-1)).toBe('second'))
   expect(heard()).not.toContain('collapse')
-  expect(helpers().map(isAlive)).toEqual([false, true])
+  await vi.waitFor(() => expect(helpers().map(isAlive)).toEqual([false, true]))
 })
 
 describe('a helper that was started ahead', () => {
-  const isThere = () => manager.sendCommandAwaitReply({ kind: 'ping' })
   beforeEach(() => void vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] }))
   afterEach(() => void vi.useRealTimers())
 
@@ -156,7 +157,7 @@ test('a shutdown ends even a helper that ignores it, and no helper starts afterw
   await manager.sendCommand(search('a'))
   await vi.waitFor(() => expect(heard()).toEqual(['a']))
   await manager.shutdown(50)
-  expect(helpers().map(isAlive)).toEqual([false])
+  await vi.waitFor(() => expect(helpers().map(isAlive)).toEqual([false]))
   await manager.sendCommand(search('b'))
   await expect(manager.sendCommandAwaitReply(search('b'))).rejects.toThrow('shutting down')
   expect(heard()).not.toContain('b')

@@ -691,7 +691,8 @@ describe('a dictation that follows a cancelled one is not affected if the cancel
     vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
     void cancelSession()
     const next = await startSession()
-    await vi.waitFor(() => expect(dictation.isSilent).toBe(true))
+    // `vi.waitFor` would advance the clock.
+    while (!dictation.isSilent) await new Promise(setImmediate)
     vi.useRealTimers()
     mainState.activePartialText = 'next'
     await dictation.desktop.clipboard.writeText('copied meanwhile')
