@@ -34,7 +34,7 @@ test('the program that has asked about the hotkeys is ended, but not while it sh
   expect(program.signalCode).toBeNull()
 
   isAsking = false
-  await expect.poll(() => questions.endProgram(), { timeout: 5_000 }).toBe(true)
+  await expect.poll(() => questions.endProgram()).toBe(true)
   await expect.poll(() => program.signalCode).toBe('SIGTERM')
   await questions.end()
 })
