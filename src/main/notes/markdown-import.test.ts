@@ -100,11 +100,12 @@ test.each([
 )
 
 test.each(['[', '[](', '[](x', '[](x(', '[a](<', '\\[', '[\n'])(
-  'half a megabyte of %j is parsed quickly',
+  'half a megabyte of %j takes less than five seconds of processor time',
   async piece => {
+    const before = process.cpuUsage()
     expect(await importText(piece.repeat(500_000 / piece.length))).toMatchObject({ assetPaths: [] })
+    expect(process.cpuUsage(before).user).toBeLessThan(5_000_000)
   },
-  15_000,
 )
 
 test.each([

@@ -78,6 +78,7 @@ test('the steps of a running turn can be read at once and are written to the fil
   store.tellChanges(record => told.push(contents(record)))
   await store.upsertItem('c', said('Go'))
   const before = await readFile(store.file('c'), 'utf8')
+  vi.useFakeTimers({ toFake: ['setTimeout', 'clearTimeout'] })
   // More conversations than the store caches, and more items than it converts to JSON at once.
   const others = ['d', 'e', 'f'].map(id => step(id, 'elsewhere'))
   const steps = Array.from({ length: 120 }, (_, index) => `step ${index}`)
@@ -85,10 +86,13 @@ test('the steps of a running turn can be read at once and are written to the fil
   expect(contents(await store.read('c'))).toEqual(['Go', ...steps])
   expect(told).toContainEqual(['Go', ...steps])
   expect(await readFile(store.file('c'), 'utf8')).toBe(before)
-  await vi.waitFor(async () => expect(await readFile(store.file('c'), 'utf8')).not.toBe(before), 3_000)
+  vi.advanceTimersByTime(1_000)
+  vi.useRealTimers()
+  await vi.waitFor(async () => expect(await readFile(store.file('c'), 'utf8')).not.toBe(before))
   const written = JSON.stringify(await store.read('c'), null, 2)
   expect(JSON.parse(await readFile(store.file('c'), 'utf8'))).toEqual(JSON.parse(written))
-  expect(contents(await new ConversationRecordStore(folder).read('d'))).toEqual(['elsewhere'])
+  const readAgain = async () => contents(await new ConversationRecordStore(folder).read('d'))
+  await vi.waitFor(async () => expect(await readAgain()).toEqual(['elsewhere']))
 })
 
 test('changes that don’t fit on a full disk stay in memory and are written when there is space again', async () => {
