@@ -39,11 +39,13 @@ async function understand(recogniser: Recogniser, ...sounds: Int16Array[]) {
 
 test('two people who speak at the same time are both understood, without blocking the process', async () => {
   const english = recognisers.for('en')
-  let longestPause = 0
-  let last = performance.now()
+  // Measures processor time, since on a busy machine the process also pauses while others have the processor.
+  let longestWorkUs = 0
+  let last = process.cpuUsage()
   const timer = setInterval(() => {
-    longestPause = Math.max(longestPause, performance.now() - last)
-    last = performance.now()
+    const { user, system } = process.cpuUsage(last)
+    longestWorkUs = Math.max(longestWorkUs, user + system)
+    last = process.cpuUsage()
   }, 10)
   const sound = await recording()
   const pause = new Int16Array(2 * RATE)
@@ -54,7 +56,7 @@ test('two people who speak at the same time are both understood, without blockin
   clearInterval(timer)
   expect(one.finals.join(' ')).toMatch(SPOKEN_TWICE)
   expect(other.finals).toEqual([expect.stringMatching(SPOKEN)])
-  expect(longestPause).toBeLessThan(500)
+  expect(longestWorkUs).toBeLessThan(500_000)
 })
 
 test.each<[string, (seconds: number) => number]>([

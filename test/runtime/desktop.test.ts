@@ -282,11 +282,9 @@ describe('hotkeys', () => {
     expect(await register('kept', 'b', true)).toMatchObject({ ok: true })
     await desktop.press('a', 'b', 'c', 'Num_Lock', 'b', 'Num_Lock')
     await editor.waitForText('ac')
-    expect(program.events.filter(({ event }) => event === 'hotkey-pressed').map(({ id }) => id)).toEqual([
-      'plain',
-      'kept',
-      'kept',
-    ])
+    await expect
+      .poll(() => program.events.filter(({ event }) => event === 'hotkey-pressed').map(({ id }) => id))
+      .toEqual(['plain', 'kept', 'kept'])
     expect(await program.ask('POST /hotkeys/unregister', { id: 'kept' })).toMatchObject({
       body: { ok: true, removed: true },
     })

@@ -77,6 +77,8 @@ describe('a dictation', () => {
       engine: 'online-asr',
       audioActivityDetected: true,
     })
+    // The events may arrive later than the answer to "stop", since they use another channel.
+    await program.told('ws-close', { sid: id })
     expect(milestones()).toEqual([
       'asr-session-started',
       'first-frame-sent',
@@ -139,7 +141,6 @@ describe('a dictation', () => {
       code: 'connection_lost',
       category: 'connection',
     })
-    // Waits for "ws-close", which may arrive later than the answer to "stop", since it uses another channel.
     await program.told('ws-close', { sid: id })
     expect(milestones().slice(-2)).toEqual(['stop-sent', 'ws-close'])
     expect(await readdir(path.join(userData, 'recordings'))).toContain(`${id}.wav`)
@@ -165,6 +166,7 @@ describe('a dictation', () => {
     await attach(id)
     await program.told('asr-ready', { sid: id })
     await program.ask(`POST /sessions/${id}/cancel`)
+    await program.told('ws-close', { sid: id })
     expect(program.events.at(-1)).toEqual({ event: 'ws-close', sid: id, code: 1000, reason: '' })
     expect(await readdir(path.join(userData, 'recordings'))).not.toContain(`${id}.wav`)
     expect((await program.ask(`GET /sessions/${id}/levels`)).status).toBe(404)

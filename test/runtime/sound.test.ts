@@ -65,13 +65,18 @@ test('microphones are listed by name in any language, without speakers, and chan
 describe('a recording', () => {
   test('contains what was said, and is deleted when it is cancelled', async () => {
     const { body: session } = await program.ask('POST /sessions/start', microphone)
-    await desktop.sound.speak({ samples: speakInTones('hello'), sampleRate: TONE_SAMPLE_RATE })
-    const { body: levels } = await program.ask(`GET /sessions/${session.sessionId}/levels`)
-    expect(Math.max(...levels.levels)).toBeGreaterThan(0.3)
+    const loudness = async () => {
+      const { body } = await program.ask(`GET /sessions/${session.sessionId}/levels`)
+      return Math.max(...body.levels)
+    }
+    await Promise.all([
+      desktop.sound.speak({ samples: speakInTones('hello'), sampleRate: TONE_SAMPLE_RATE }),
+      expect.poll(loudness).toBeGreaterThan(0.3),
+    ])
 
     const released = await program.ask(`POST /sessions/${session.sessionId}/release-capture`)
     expect(released.body).toEqual({ captureStopped: true })
-    expect(program.events).toContainEqual({ event: 'capture-stopped', sid: session.sessionId })
+    await program.told('capture-stopped', { sid: session.sessionId })
     expect(await readdir(recordings)).toEqual([`${session.sessionId}.wav`])
     expect(await heardIn(session.sessionId)).toBe('hello')
 
