@@ -4,7 +4,7 @@ import { afterAll, beforeAll, expect, test } from 'vitest'
 import { WELCOME_NOTE_ID } from '#shared/notes/requests'
 import { RunningApplication } from '../platform/virtual-desktop/application'
 import { VirtualDesktop } from '../platform/virtual-desktop/virtual-desktop'
-import { waitUntil } from '../platform/virtual-desktop/wait-until'
+import { chooseFile } from './support/file-dialog'
 
 let desktop: VirtualDesktop
 let application: RunningApplication
@@ -39,13 +39,8 @@ test('a note is exported as a PDF with its pictures, while the user types in ano
     WELCOME_NOTE_ID,
     address,
   )
-  await waitUntil('the dialog has the focus', async () =>
-    (await desktop.focusedWindow()).title.includes('Export note'),
-  )
   const file = path.join(desktop.folder, 'plan.pdf')
-  await desktop.press('ctrl+a')
-  await desktop.type(file)
-  await desktop.press('Return')
+  await chooseFile(desktop, 'Export note', file)
   const editor = await desktop.openEditor()
   await editor.type('every key counts')
   expect(await exported).toEqual({ ok: true })

@@ -135,7 +135,9 @@ test('cancelling a deletion keeps the entries selected', async () => {
 test('copying from the history gives the same text that another application got', async () => {
   const before = (await user.editor.text()).trim()
   await dictate('shopping for 2*3*4 euros:\n1. milk\n2. eggs')
-  const delivered = (await user.editor.text()).trim().slice(before.length).trim()
+  const delivered = await waitUntil('the editor has it', async () =>
+    (await user.editor.text()).trim().slice(before.length).trim(),
+  )
   await click('Done')
   await clickText('2*3*4 euros')
   const selected = await user.page.$eval('.history-card__text ol', list => {

@@ -51,7 +51,9 @@ test('text that is added to a note elsewhere is combined with the text that the 
   await user.page.evaluate(note => nuv.updateNoteText(note), added)
   await shows('added elsewhere')
   await shows('Saved')
-  expect((await newestNote()).finalText).toBe('<h1>typed here</h1><p></p><p>added elsewhere</p>')
+  await expect
+    .poll(async () => (await newestNote()).finalText)
+    .toBe('<h1>typed here</h1><p></p><p>added elsewhere</p>')
   await user.desktop.press('Escape')
 })
 

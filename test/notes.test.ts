@@ -24,11 +24,13 @@ test('a new note is saved while the user types, undisturbed by a note that is di
   await user.finish('Left')
   await user.desktop.type(', all of them')
   await see('Saved')
-  expect(await texts()).toEqual([
-    '<h1>Plans for the weekend, all of them</h1><p></p>',
-    expect.stringContaining('Buy some bread.'),
-    expect.stringContaining('Welcome'),
-  ])
+  await expect
+    .poll(texts)
+    .toEqual([
+      '<h1>Plans for the weekend, all of them</h1><p></p>',
+      expect.stringContaining('Buy some bread.'),
+      expect.stringContaining('Welcome'),
+    ])
   await user.desktop.press('Escape')
   await see('Buy some bread.')
   await see('3 notes')

@@ -55,11 +55,13 @@ const searched = async () => {
 test('a spoken question opens three search engines in the user’s own browser, and is saved nowhere', async () => {
   await search('please search for the weather in Paris')
   await expect.poll(notice).toBe('Opened 3 sources in your browser')
-  expect(await opened()).toEqual([
-    'https://www.google.com/search?q=the%20weather%20in%20Paris',
-    'https://www.baidu.com/s?wd=the%20weather%20in%20Paris',
-    'https://www.sogou.com/web?query=the%20weather%20in%20Paris',
-  ])
+  await expect
+    .poll(opened)
+    .toEqual([
+      'https://www.google.com/search?q=the%20weather%20in%20Paris',
+      'https://www.baidu.com/s?wd=the%20weather%20in%20Paris',
+      'https://www.sogou.com/web?query=the%20weather%20in%20Paris',
+    ])
   expect((await user.snapshot()).history).toEqual([])
   expect(await user.editor.text()).toBe('')
   const recordings = path.join(user.application.userData, 'recordings')
