@@ -40,7 +40,7 @@ export function withFigures(words: string[]): string[] {
   }
   for (const [index, spoken] of words.entries()) {
     const word = spoken.replace(/(?<=t)ieth$/, 'y').replace(/(?<=teen|hundred|thousand|million)th$/, '')
-    if (number?.takes(word, words[index + 1] ?? '')) continue
+    if (number?.takes(word, words[index + 1], words[index + 2])) continue
     endNumber()
     number = SpokenNumber.from(word)
     if (!number) result.push(spoken)
@@ -90,19 +90,24 @@ class SpokenNumber {
 
   get text(): string {
     const value = this.#large + this.#hundreds + this.#ones
-    if (this.figure !== null && value === Number(this.figure)) return this.figure
-    return this.#decimals ? `${value}.${this.#decimals}` : String(value)
+    if (this.#decimals) return `${value}.${this.#decimals}`
+    return this.figure !== null && value === Number(this.figure) ? this.figure : String(value)
   }
 
-  /** Adds a word if it belongs to this number. Returns whether it does. `next` is the following word. */
-  takes(word: string, next: string): boolean {
+  /**
+   * Adds a word if it belongs to this number. Returns whether it does. `next` and `afterNext` are the words
+   * behind it.
+   */
+  takes(word: string, next = '', afterNext = ''): boolean {
     const value = VALUES.get(word)
     if (this.#decimals !== null && value !== undefined) {
       this.#decimals += value
       return true
     }
     const goesOn = VALUES.has(next)
-    if (word === 'point' && goesOn) {
+    // 点 is the decimal point in 三点五公斤, but means "o'clock" in 三点二十, 三点五分 and 两点三刻.
+    const isPoint = word === 'point' || (/[点點]/.test(word) && !/[十分刻]/.test(afterNext))
+    if (isPoint && goesOn && this.#decimals === null) {
       this.#decimals = ''
       return true
     }
