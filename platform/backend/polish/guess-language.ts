@@ -13,25 +13,17 @@ const LEAST_ENGLISH = 0.7
  * languages.
  */
 const FEWEST_WORDS = 2
-/**
- * Matches a line with "i" or "um", which may be words of another language. "um," is taken for an English filler.
- */
-const AMBIGUOUS_LINE = /^.*\b(?:(?<!-)i|[Uu]m(?!,))\b.*$/gm
+/** Matches the words beside "um". If one isn't English, "um" may be a word, as in the German "Treffen um zehn". */
+const BESIDE_UM = /(?<!\p{L})\p{L}+(?= um )|(?<=\bum )[\p{L}\p{N}]+/giu
 
 /**
  * Recognises typed English, in which words such as "i" and "um" are corrected. Other languages aren't told
- * apart. A text with a line like "Wir kommen um zehn" isn't taken for English, or it would lose its "um".
+ * apart.
  */
 export function guessLanguage(text: string): 'en' | undefined {
   if (OTHER_LETTER.test(text)) return undefined
   const words = (text.match(WORD) ?? []).filter(word => !AMBIGUOUS.test(word))
   if (words.length < FEWEST_WORDS) return undefined
-  if (words.filter(isEnglishWord).length < LEAST_ENGLISH * words.length) return undefined
-  return text.match(AMBIGUOUS_LINE)?.some(isForeign) ? undefined : 'en'
-}
-
-/** Whether none of the words in a line is English. Names and abbreviations don't count. */
-function isForeign(line: string): boolean {
-  const words = (line.match(WORD) ?? []).filter(word => /^\p{Ll}{2}/u.test(word) && word !== 'um')
-  return words.length > 0 && !words.some(isEnglishWord)
+  const isEnglish = words.filter(isEnglishWord).length >= LEAST_ENGLISH * words.length
+  return isEnglish && (text.match(BESIDE_UM) ?? []).every(isEnglishWord) ? 'en' : undefined
 }
