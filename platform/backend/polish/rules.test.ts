@@ -27,7 +27,7 @@ test.each([
   ['我们用GitHub，OK？', '我们用GitHub OK'],
   ['10：30按F1、C#，5%、$6。', '10：30按F1 C# 5% $6'],
   ['**[Plan](a.md):** 5&#xA0;€, 3\\. June, *3 p.m.*', '**[Plan](a.md)** 5&#xA0;€ 3\\. June *3 p.m.*'],
-  ['**注意：**对吧？', '**注意** 对吧'],
+  ['**`npm`：**对吧？', '**`npm`** 对吧'],
 ])('punctuation within words and numbers stays in every mode: %j', (text, polished) => {
   const mode = (punctuationMode: string) => polish({ text, outputMode: 'structure', punctuationMode })
   expect(mode('full')).toBe(text)
