@@ -40,7 +40,7 @@ export function withFigures(words: string[]): string[] {
   }
   for (const [index, spoken] of words.entries()) {
     const word = spoken.replace(/(?<=t)ieth$/, 'y').replace(/(?<=teen|hundred|thousand|million)th$/, '')
-    if (number?.takes(word, words[index + 1], words[index + 2])) continue
+    if (number?.takes(word, words.slice(index + 1, index + 4))) continue
     endNumber()
     number = SpokenNumber.from(word)
     if (!number) result.push(spoken)
@@ -94,19 +94,16 @@ class SpokenNumber {
     return this.figure !== null && value === Number(this.figure) ? this.figure : String(value)
   }
 
-  /**
-   * Adds a word if it belongs to this number. Returns whether it does. `next` and `afterNext` are the words
-   * behind it.
-   */
-  takes(word: string, next = '', afterNext = ''): boolean {
+  /** Adds a word if it belongs to this number. Returns whether it does. `next` holds the three words after it. */
+  takes(word: string, next: string[]): boolean {
     const value = VALUES.get(word)
     if (this.#decimals !== null && value !== undefined) {
       this.#decimals += value
       return true
     }
-    const goesOn = VALUES.has(next)
-    // 点 is the decimal point in 三点五公斤, but means "o'clock" in 三点二十, 三点五分 and 两点三刻.
-    const isPoint = word === 'point' || (/[点點]/.test(word) && !/[十分刻]/.test(afterNext))
+    const goesOn = VALUES.has(next[0] ?? '')
+    // 点 is the decimal point in 三点五公斤, but means "o'clock" in 三点二十, 三点零五分 and 两点三刻.
+    const isPoint = word === 'point' || (/[点點]/.test(word) && !/^零?.[十分刻]/.test(next.join('')))
     if (isPoint && goesOn && this.#decimals === null) {
       this.#decimals = ''
       return true
