@@ -171,7 +171,12 @@ test('a window as large as the screen keeps its title bar visible, however often
   const window = await shell.open({ width: 1280, height: 800, minWidth: 1280, minHeight: 800 })
   window.center()
   for (let round = 0; round < 3; round++) {
+    // A busy window manager puts its frame around the window only after the window has read its bounds.
+    screen.windowManager.kill('SIGSTOP')
     window.show()
+    await delay(400)
+    expect(window.bounds()).toEqual({ x: 0, y: 0, width: 1280, height: 800 })
+    screen.windowManager.kill('SIGCONT')
     await waitUntil('the window is seen', isGreen(640, 790))
     expect(await isGreen(640, 3)()).toBe(false)
     expect(window.bounds()).toEqual({ x: 0, y: 0, width: 1280, height: 800 })

@@ -21,6 +21,7 @@ const LONGEST_TITLE = 300
 export class ManagedFrame extends X11Frame {
   #isMapped = false
   #page: Rectangle | null = null
+  #expectedMargins = NO_MARGINS
   #awaitsFrame = false
   #wasMinimized = false
   #mayMissFocus = false
@@ -37,6 +38,7 @@ export class ManagedFrame extends X11Frame {
     const placeRules = ['bounds', 'margins', 'isResizable', 'minimumSize'] as const
     if (placeRules.some(rule => changed.has(rule))) {
       this.#hint(state)
+      this.#expectedMargins = state.margins
       this.#page = pageBounds(state)
       this.place(this.#page)
       this.#rereadLater()
@@ -268,7 +270,7 @@ export class ManagedFrame extends X11Frame {
 
   async #readBounds(): Promise<Rectangle> {
     const { client, connection, handle } = this
-    const [size, { destX, destY }, margins] = await Promise.all([
+    const [size, { destX, destY }, reported] = await Promise.all([
       connection.ask<{ width: number; height: number }>(reply => client.GetGeometry(handle, reply)),
       connection.ask<{ destX: number; destY: number }>(reply =>
         client.TranslateCoordinates(handle, connection.root, 0, 0, reply),
@@ -276,8 +278,10 @@ export class ManagedFrame extends X11Frame {
       this.#readMargins(),
     ])
     const { x, y, ...page } = this.fromDisplay({ x: destX, y: destY, ...size })
-    const { left, top } = margins ?? NO_MARGINS
-    return { x: x - left, y: y - top, ...withFrame(page, margins ?? NO_MARGINS) }
+    // A busy window manager may not have put its frame around the window yet.
+    const isBare = this.#awaitsFrame && !reported?.top
+    const margins = (isBare ? this.#expectedMargins : reported) ?? NO_MARGINS
+    return { x: x - margins.left, y: y - margins.top, ...withFrame(page, margins) }
   }
 
   async #readState(): Promise<Partial<FrameState>> {
