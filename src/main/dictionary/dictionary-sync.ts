@@ -75,6 +75,7 @@ export class DictionarySync {
     // Forget the terms in common first, otherwise the missing terms would count as deleted by the user.
     await baseline.write({ ...(await baseline.read()), lastSyncedEntries: [] })
     await applySettings(stored => ({ ...stored, dictionary: [] }), { skipDictionarySync: true })
+    await baseline.write({ version: 1, accountEmail: null, lastSyncedEntries: [] })
   }
 
   /** Cancels the next synchronisation that has been scheduled. */

@@ -197,6 +197,19 @@ test('after a sign-out during a synchronisation the next user gets no terms, and
   expect([await terms(), await termsOf(ada)]).toEqual([['secret'], ['secret']])
 })
 
+test('the next user can add a term while theirs are still being fetched', async () => {
+  const bob = await TestUser.register(backend, `bob${users}@example.com`)
+  await edit('secret')
+  await synchronise()
+  await here.ask('authLogout')
+  await here.signIn(bob)
+  const synchronised = synchronise()
+  await edit('of Bob')
+  await synchronised
+  await vi.waitFor(async () => expect(await termsOf(bob)).toEqual(['of Bob']))
+  expect(await terms()).toEqual(['of Bob'])
+})
+
 test('an unsent edit is still there after the back end has ended the sign-in', async () => {
   await edit('one')
   await synchronise()
