@@ -1,10 +1,13 @@
+import { setTimeout as delay } from 'node:timers/promises'
 import { isDeepStrictEqual } from 'node:util'
 import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
+import type { Rectangle } from '../platform/desktop/contract'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { chooseOwnModel, seen, startAgentUser, tellAgent } from './support/agent-user'
 import type { DictatingUser } from './support/dictating-user'
 import { startModelServer } from './support/model-server'
+import { windowBounds } from './support/window-bounds'
 
 let user: DictatingUser
 beforeAll(async () => {
@@ -13,8 +16,6 @@ beforeAll(async () => {
 afterAll(() => user.leave())
 
 const press = (page: Page, name: string) => page.locator(`button[aria-label="${name}"]`).click()
-const placeOf = (page: Page) => page.evaluate(() => [screenX, screenY, innerHeight])
-const boundsOf = (page: Page) => page.evaluate(() => [screenX, screenY, innerWidth, innerHeight])
 
 /** Resolves when the agent's window is on the screen: its page may show text before it has its position. */
 const isShown = () =>
@@ -26,11 +27,11 @@ const isShown = () =>
  * Drags the window by one of its points until it has the expected bounds. Negative coordinates count from its
  * right and lower edge. Tries again when a busy machine hasn't followed the pointer, or not all the way.
  */
-async function pull(page: Page, [x, y]: [number, number], [byX, byY]: [number, number], bounds: number[]) {
+async function pull(page: Page, [x, y]: [number, number], [byX, byY]: [number, number], bounds: Rectangle) {
   const { desktop } = user
   const pointOnScreen = async () => {
-    const [left = 0, top = 0, width = 0, height = 0] = await boundsOf(page)
-    return { x: left + x + (x < 0 ? width : 0), y: top + y + (y < 0 ? height : 0) }
+    const window = await windowBounds(page)
+    return { x: window.x + x + (x < 0 ? window.width : 0), y: window.y + y + (y < 0 ? window.height : 0) }
   }
   const first = await pointOnScreen()
   const end = { x: first.x + byX, y: first.y + byY }
@@ -42,7 +43,7 @@ async function pull(page: Page, [x, y]: [number, number], [byX, byY]: [number, n
       // Moves the pointer again each time: the window manager follows it only after taking over the drag.
       await desktop.movePointer(end.x - 5, end.y)
       await desktop.movePointer(end.x, end.y)
-      return isDeepStrictEqual(await boundsOf(page), bounds)
+      return isDeepStrictEqual(await windowBounds(page), bounds)
     }
     await waitUntil('the window follows the pointer', follows, { timeout: 8_000 }).finally(() =>
       desktop.run('xdotool', 'mouseup', '1'),
@@ -65,15 +66,15 @@ test('the agent’s window keeps its position and height when it is closed, and 
   await seen(page, 'Hello to you.')
   await isShown()
   expect(await user.editor.hasFocus()).toBe(true)
-  const [x, y, height] = await placeOf(page)
+  const bounds = await windowBounds(page)
   await press(page, 'Unpin')
   await press(page, 'Collapse')
-  await waitUntil('the window is folded', async () => (await placeOf(page))[2] === 40)
+  await waitUntil('the window is folded', async () => (await windowBounds(page)).height === 40)
 
   await tellAgent(user, 'when do we meet')
   await seen(page, 'Which day?')
   await waitUntil('the window has the focus', () => page.evaluate(() => document.hasFocus()))
-  await expect.poll(() => placeOf(page)).toEqual([x, y, height])
+  await expect.poll(() => windowBounds(page)).toEqual(bounds)
   await page.locator('.agent-question :enabled ::-p-text(Friday)').click()
   await seen(page, 'See you then.')
 
@@ -81,7 +82,7 @@ test('the agent’s window keeps its position and height when it is closed, and 
   await waitUntil('the window is closed', () => page.isClosed())
   const next = await tellAgent(user, 'hello again')
   await seen(next, 'Welcome back.')
-  await expect.poll(() => placeOf(next)).toEqual([x, y, height])
+  await expect.poll(() => windowBounds(next)).toEqual(bounds)
   await next.locator('button[aria-label="Pin"]').wait()
   await press(next, 'Close')
   await waitUntil('the window is closed', () => next.isClosed())
@@ -93,18 +94,24 @@ test('the title bar moves the agent’s window and folds it by a double click, a
   const page = await tellAgent(user, 'are you there')
   await seen(page, 'At your service.')
   await isShown()
-  const [x = 0, y = 0, width = 0, height = 0] = await boundsOf(page)
-  await pull(page, [60, 20], [-300, 50], [x - 300, y + 50, width, height])
-  await pull(page, [1, 200], [-40, 0], [x - 340, y + 50, width + 40, height])
-  const narrow = 320
-  await pull(page, [-2, -2], [-200, -60], [x - 340, y + 50, narrow, height - 60])
+  const { x, y, width, height } = await windowBounds(page)
+  const moved = { x: x - 300, y: y + 50, width, height }
+  await pull(page, [60, 20], [-300, 50], moved)
+  const wide = { ...moved, x: moved.x - 40, width: width + 40 }
+  await pull(page, [1, 200], [-40, 0], wide)
+  const narrow = { ...wide, width: 320, height: height - 60 }
+  await pull(page, [-2, -2], [-200, -60], narrow)
 
-  await desktop.movePointer(x - 280, y + 70)
+  // A window that has just been shown is moved back if it is folded at once: no user is that fast.
+  await delay(500)
+  await desktop.movePointer(narrow.x + 60, narrow.y + 20)
   await desktop.run('xdotool', 'click', '--repeat', '2', '1')
-  await expect.poll(() => boundsOf(page)).toEqual([x - 340, y + 50, narrow, 40])
-  await pull(page, [60, 20], [100, 100], [x - 240, y + 150, narrow, 40])
+  const folded = { ...narrow, height: 40 }
+  await expect.poll(() => windowBounds(page)).toEqual(folded)
+  const last = { ...folded, x: folded.x + 100, y: folded.y + 100 }
+  await pull(page, [60, 20], [100, 100], last)
   // The close button takes clicks, although the title bar around it drags the window.
-  await desktop.click(x - 240 + narrow - 20, y + 170)
+  await desktop.click(last.x + last.width - 20, last.y + 20)
   await waitUntil('the window is closed', () => page.isClosed())
 })
 

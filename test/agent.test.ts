@@ -9,6 +9,7 @@ import { waitUntil } from '../platform/virtual-desktop/wait-until'
 import { chooseOwnModel, startAgentUser, tellAgent } from './support/agent-user'
 import type { DictatingUser } from './support/dictating-user'
 import { startModelServer } from './support/model-server'
+import { windowBounds } from './support/window-bounds'
 
 let user: DictatingUser
 beforeAll(async () => {
@@ -57,8 +58,8 @@ test('the agent writes the requested note, and the conversation shows each step'
   const page = await user.application.page('agent-window')
   const search = ['search', '--onlyvisible', '--name', '^Nuvra Agent$']
   await waitUntil('the window is on the screen', () => user.desktop.run('xdotool', ...search))
-  const titleBar = await page.evaluate(() => [screenX + 100, screenY + 10])
-  await user.desktop.run('xdotool', 'mousemove', ...titleBar.map(String), 'click', '1')
+  const { x, y } = await windowBounds(page)
+  await user.desktop.click(x + 100, y + 10)
   await waitUntil('the window has the focus', () => page.evaluate(() => document.hasFocus()))
   await user.beginToSpeak('thank you')
   await user.finish()

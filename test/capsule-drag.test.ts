@@ -6,6 +6,7 @@ import { X11Connection } from '../platform/x11/connection'
 import { APPLICATIONS } from './support/applications'
 import { DictatingUser } from './support/dictating-user'
 import { DraggableNote } from './support/draggable-note'
+import { windowBounds } from './support/window-bounds'
 
 const TEXT = 'Bread & milk'
 const IN_TEXT = { x: 400, y: 300 }
@@ -54,11 +55,11 @@ test('a note can be dropped into a text field of the main window, but nowhere el
   const { page, desktop } = user
   const search = 'main input'
   await page.locator(search).click()
-  const placeOf = (selector: string) =>
-    page.$eval(selector, element => {
-      const { x, y } = element.getBoundingClientRect()
-      return { x: Math.round(screenX + x + 20), y: Math.round(screenY + outerHeight - innerHeight + y + 10) }
-    })
+  const placeOf = async (selector: string) => {
+    const window = await windowBounds(page)
+    const element = await page.$eval(selector, element => element.getBoundingClientRect().toJSON())
+    return { x: Math.round(window.x + element.x + 20), y: Math.round(window.y + element.y + 10) }
+  }
   await note.dragTo(await placeOf('nav'))
   await waitUntil(
     'the capsule shows the error',
