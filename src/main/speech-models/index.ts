@@ -105,7 +105,7 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
    */
   async function fetchWanted(): Promise<void> {
     const { speechLanguage } = await settings.read()
-    for (const language of [speechLanguage, ...(await lateTexts.languages())]) {
+    for (const language of new Set([speechLanguage, ...(await lateTexts.languages())])) {
       if (mayDownload(stateOf(language))) await ask('fetch', language)
     }
   }
@@ -118,9 +118,9 @@ export function createSpeechModels({ client, settings, outside, ...services }: S
     const { states } = feed
     if (!states) return
     const awaited = (await lateTexts.languages()).filter(language => mayDownload(stateOf(language)))
-    const wanted = [after, ...awaited].map(language => spokenLanguage(states, language))
+    const wanted = new Set([after, ...awaited].map(language => spokenLanguage(states, language)))
     const former = spokenLanguage(states, before)
-    if (!wanted.includes(former)) await ask('stop', former)
+    if (!wanted.has(former)) await ask('stop', former)
     // Request all wanted models again, even those already being downloaded: one model can be for several
     // languages, so the stop may have ended their download.
     for (const language of wanted) await ask('fetch', language)

@@ -28,6 +28,8 @@ export type FetchOptions = {
 export class ModelFetch {
   /** Aborts the download; `null` when none is running. */
   private control: AbortController | null = null
+  /** Whether the download was requested again while it was running, for example because the network is back. */
+  private isWantedAgain = false
   private work: Promise<unknown> = Promise.resolve()
   private current: SpeechModel
   /** Folder of the unpacked model. */
@@ -71,6 +73,7 @@ export class ModelFetch {
   }
 
   start(): void {
+    this.isWantedAgain = this.control !== null
     if (this.control) return
     const control = new AbortController()
     this.control = control
@@ -114,6 +117,8 @@ export class ModelFetch {
     if (signal.aborted) return
     this.control = null
     this.current = failure ? this.failed(failure.error) : { state: 'missing', totalBytes: this.model.bytes }
+    // A damaged file would arrive damaged again.
+    if (failure && this.isWantedAgain && reasonOf(failure.error) !== 'damaged') this.start()
   }
 
   private async bring(signal: AbortSignal): Promise<void> {

@@ -97,6 +97,19 @@ test('a download continues where it was after a broken connection, a stop, and a
   await reaches(startModels(), 'ready')
 })
 
+test('a download that was requested again while it was failing is tried once more', async () => {
+  const models = startModels()
+  const asked = new Promise<() => void>(resolve => {
+    host.answer = (_, response) => resolve(() => response.destroy())
+  })
+  models.fetch('zh')
+  const fail = await asked
+  host.answer = host.handOut
+  models.fetch('zh')
+  fail()
+  await reaches(models, 'ready')
+})
+
 const gnomeSettings = (host: string) => (port: number) =>
   `#!/bin/sh
 echo "org.gnome.system.proxy mode 'manual'"
