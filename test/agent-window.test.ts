@@ -4,7 +4,7 @@ import type { Page } from 'puppeteer-core'
 import { afterAll, beforeAll, expect, test } from 'vitest'
 import type { Rectangle } from '../platform/desktop/contract'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
-import { chooseOwnModel, seen, startAgentUser, tellAgent } from './support/agent-user'
+import { agentWindowIsShown, chooseOwnModel, seen, startAgentUser, tellAgent } from './support/agent-user'
 import type { DictatingUser } from './support/dictating-user'
 import { startModelServer } from './support/model-server'
 import { windowBounds } from './support/window-bounds'
@@ -16,12 +16,6 @@ beforeAll(async () => {
 afterAll(() => user.leave())
 
 const press = (page: Page, name: string) => page.locator(`button[aria-label="${name}"]`).click()
-
-/** Resolves when the agent's window is on the screen: its page may show text before it has its position. */
-const isShown = () =>
-  waitUntil('the window is on the screen', () =>
-    user.desktop.run('xdotool', 'search', '--onlyvisible', '--name', '^Nuvra Agent$'),
-  )
 
 /**
  * Drags the window by one of its points until it has the expected bounds. Negative coordinates count from its
@@ -64,7 +58,7 @@ test('the agent’s window keeps its position and height when it is closed, and 
   })
   const page = await tellAgent(user, 'hello there')
   await seen(page, 'Hello to you.')
-  await isShown()
+  await agentWindowIsShown(user)
   expect(await user.editor.hasFocus()).toBe(true)
   const bounds = await windowBounds(page)
   await press(page, 'Unpin')
@@ -93,7 +87,7 @@ test('the title bar moves the agent’s window and folds it by a double click, a
   await backend.set({ agentReplies: [{ text: 'At your service.' }] })
   const page = await tellAgent(user, 'are you there')
   await seen(page, 'At your service.')
-  await isShown()
+  await agentWindowIsShown(user)
   const { x, y, width, height } = await windowBounds(page)
   const moved = { x: x - 300, y: y + 50, width, height }
   await pull(page, [60, 20], [-300, 50], moved)

@@ -6,7 +6,7 @@ import path from 'node:path'
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest'
 import type { AgentTurnResult } from '#shared/agent/requests'
 import { waitUntil } from '../platform/virtual-desktop/wait-until'
-import { chooseOwnModel, startAgentUser, tellAgent } from './support/agent-user'
+import { agentWindowIsShown, chooseOwnModel, startAgentUser, tellAgent } from './support/agent-user'
 import type { DictatingUser } from './support/dictating-user'
 import { startModelServer } from './support/model-server'
 import { windowBounds } from './support/window-bounds'
@@ -56,8 +56,7 @@ test('the agent writes the requested note, and the conversation shows each step'
 
   // While the agent's window has the focus, a dictation becomes a message to the agent.
   const page = await user.application.page('agent-window')
-  const search = ['search', '--onlyvisible', '--name', '^Nuvra Agent$']
-  await waitUntil('the window is on the screen', () => user.desktop.run('xdotool', ...search))
+  await agentWindowIsShown(user)
   const { x, y } = await windowBounds(page)
   await user.desktop.click(x + 100, y + 10)
   await waitUntil('the window has the focus', () => page.evaluate(() => document.hasFocus()))

@@ -22,6 +22,12 @@ export async function tellAgent(user: DictatingUser, words: string): Promise<Pag
   return user.application.page('agent-window')
 }
 
+/** Resolves when the agent's window is on the screen: its page may show text before it has its position. */
+export const agentWindowIsShown = ({ desktop }: DictatingUser) =>
+  waitUntil('the window is on the screen', () =>
+    desktop.run('xdotool', 'search', '--onlyvisible', '--name', '^Nuvra Agent$'),
+  )
+
 export function chooseOwnModel({ page }: DictatingUser, url: string, key = 'sk-0123456789'): Promise<void> {
   return page.evaluate(
     async ([baseUrl, key]) => {
