@@ -215,7 +215,7 @@ export type Launch = (command: string, args: string[], options?: SpawnOptions) =
 async function privateEnvironment(folder: string): Promise<NodeJS.ProcessEnv> {
   const runtime = path.join(folder, 'run')
   await mkdir(runtime, { mode: 0o700 })
-  const { XAUTHORITY: _, WAYLAND_DISPLAY: __, ...inherited } = process.env
+  const { DISPLAY: _, XAUTHORITY: __, WAYLAND_DISPLAY: ___, ...inherited } = process.env
   return {
     ...inherited,
     HOME: folder,
